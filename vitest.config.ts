@@ -1,0 +1,24 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'units',
+          include: ['src/**/*.test.{ts,tsx}', 'native/**/*.test.ts', 'test/pretend/**/*.test.ts'],
+        },
+      },
+      {
+        // Whole journeys share the machine's browser and their timings: one file after the other.
+        test: {
+          name: 'journeys',
+          include: ['test/journeys/**/*.test.ts'],
+          fileParallelism: false,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
