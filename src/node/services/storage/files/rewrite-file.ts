@@ -1,0 +1,50 @@
+import type { Stats } from 'node:fs';
+import { open, rm, stat, utimes } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { fileKey } from './file-lock.ts';
+import { replaceFile } from './write-file.ts';
+
+type Rewrite = { suffix: string; result: Promise<Stats> };
+
+const running = new Map<string, Rewrite>();
+let rewriteCount = 0;
+
+/**
+ * Replaces a large file by what `write` puts at the temporary path, which ends in `suffix`. The file
+ * keeps its times. A second call with the same suffix joins the first; with another one it fails.
+ */
+export async function rewriteFileInPlace(
+  path: string,
+  suffix: string,
+  write: (temporaryPath: string) => Promise<unknown>,
+): Promise<Stats> {
+  const key = fileKey(path);
+  const current = running.get(key);
+  if (current?.suffix === suffix) return current.result;
+  if (current) throw new Error(`${basename(path)} is already being rewritten`);
+  const result = rewrite(path, suffix, write).finally(() => running.delete(key));
+  running.set(key, { suffix, result });
+  return result;
+}
+
+async function rewrite(path: string, suffix: string, write: (temporaryPath: string) => Promise<unknown>) {
+  const temporaryPath = `${path}.${process.pid}-${++rewriteCount}${suffix}`;
+  try {
+    const { atimeMs, mtimeMs } = await stat(path);
+    await write(temporaryPath);
+    const copy = await open(temporaryPath, 'r+');
+    try {
+      if ((await copy.stat()).size === 0) throw new Error('the rewritten copy is empty');
+      await copy.sync();
+    } finally {
+      await copy.close();
+    }
+    // Before the rename: whoever watches the folder must never see the file with a new time.
+    await utimes(temporaryPath, atimeMs / 1000, mtimeMs / 1000).catch(() => {});
+    await replaceFile(temporaryPath, path);
+    return await stat(path);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
