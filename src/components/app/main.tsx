@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import type { Procedures } from '../../node/rpc/router.ts';
 import { socketPort } from './rpc/connect.ts';
 import { portLink } from './rpc/port-link.ts';
+import './styles.css';
 
 const client = createTRPCClient<Procedures>({ links: [portLink(socketPort(`ws://${location.host}/`))] });
 
