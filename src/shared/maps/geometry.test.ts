@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { boardMaps, isSafeMapName, mapDisplayName } from './map-names.ts';
 import { type PartOperation, placeExpression, pointInPolygon, polygonArea } from './place-geometry.ts';
 import { levelOfHeight, radarCalibrationOf, radarToWorld, worldToRadar } from './radar-calibration.ts';
-import { siteLetterOf } from './site-letters.ts';
 
 test.each([
   ['de_cbble', 'Cobblestone'],
@@ -38,14 +37,6 @@ test.each([
 ] as const)('%s at height %i is level %i', (map, z, level) => {
   expect(levelOfHeight(radarCalibrationOf(map)!, z)).toBe(level);
 });
-
-test.each([
-  ['de_dust2', 1, 'B'],
-  ['de_overpass', 1, 'A'],
-  ['de_mirage', 2, 'A'],
-  ['de_mirage', 0, undefined],
-  ['de_train', 1, undefined],
-] as const)('%s site %i is %s', (map, site, letter) => expect(siteLetterOf(map, site)).toBe(letter));
 
 test.each<{ phrases: string[]; operations: (PartOperation | undefined)[]; text: string }>([
   { phrases: [], operations: [], text: 'nowhere' },

@@ -39,8 +39,7 @@ const mapFacts = z.object({
   }),
   /** By region id; `level` is the floor the region is drawn on. */
   regions: z.record(z.string(), z.object({ slotCount: z.number(), center: point.nullable(), level: z.number() })),
-  /** `site` is the nav grid's bombsite number. */
-  sites: z.array(z.object({ site: z.number(), polygon: z.array(point), zMin: z.number() })),
+  sites: z.array(z.object({ letter: z.enum(['A', 'B']), polygon: z.array(point), zMin: z.number() })),
   gates: z.array(gate),
 });
 

@@ -21,7 +21,7 @@ export type NavGrid = {
   /** Bit 0: walkable. */
   slotFlags: Uint8Array;
   slotArea: Uint32Array;
-  /** 0 none, 1 and 2 the bombsites; `siteLetterOf` names them. */
+  /** Bombsite: 0 none, 1 A, 2 B. */
   slotSite: Uint8Array;
   cellIx: Uint16Array;
   cellIy: Uint16Array;

@@ -1,6 +1,7 @@
 import { type CalloutRegion, countAssigned, noRegion } from './callout-topology.ts';
 import { type NavGrid, nearestWalkableSlot, slotAt, walkableFlag } from './nav-grid.ts';
-import type { SiteLetter } from './site-letters.ts';
+
+export type SiteLetter = 'A' | 'B';
 
 /** Marks a token whose region is the nearest one, not the slot's own. */
 export const attributedBit = 128;
