@@ -217,7 +217,16 @@ export type UtilityEffect = Thrown &
   };
 
 export type BombEvent = {
-  kind: 'pickup' | 'dropped' | 'plant_begin' | 'planted' | 'defuse_begin' | 'defuse_abort' | 'defused' | 'exploded';
+  kind:
+    | 'pickup'
+    | 'dropped'
+    | 'plant_begin'
+    | 'plant_abort'
+    | 'planted'
+    | 'defuse_begin'
+    | 'defuse_abort'
+    | 'defused'
+    | 'exploded';
   round: number;
   tick: number;
   playerSteamId: string | null;
