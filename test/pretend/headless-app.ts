@@ -57,8 +57,10 @@ export class HeadlessApp {
   }
 
   /** Sets the app's wall clock, which runs on from there. Durations and timers stay real. */
-  setClock(now: number) {
+  async setClock(now: number) {
     this.send({ now });
+    // Lines are read in order: once this is answered, the clock is set.
+    await this.rpc.app.version.query();
   }
 
   /** As a power cut would end it: nothing is written any more. */
