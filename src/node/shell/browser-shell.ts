@@ -3,13 +3,14 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { pack, unpack } from '../../shared/rpc/codec.ts';
 import type { Port } from '../../shared/rpc/port.ts';
 import type { DesktopShell, SecretVault } from './desktop-shell.ts';
+import { findBrowser } from './find-browser.ts';
 
 /** The same app in plain Node: the window is a browser on a guarded loopback port. */
 export function createBrowserShell(options: { profile: string; openBrowser: boolean }): DesktopShell {
@@ -116,16 +117,6 @@ function socketPort(ws: WebSocket): Port {
       ws.on('error', () => {});
     },
   };
-}
-
-function findBrowser() {
-  const names = ['chromium', 'google-chrome', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
-  const windows = ['ProgramFiles', 'ProgramFiles(x86)', 'LocalAppData'].flatMap((name) => {
-    const root = process.env[name];
-    return root ? [join(root, 'Google/Chrome/Application'), join(root, 'Microsoft/Edge/Application')] : [];
-  });
-  const folders = [...(process.env.PATH ?? '').split(delimiter), ...windows];
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((path) => existsSync(path));
 }
 
 /** Encrypts with a key file only this user can read: weaker than the system's own storage. */
