@@ -1,7 +1,17 @@
 import { EventEmitter } from 'node:events';
+import type { GameState, SessionIgnoreStatus } from '../shared/records/game-state.ts';
+import type { Settings } from '../shared/records/settings.ts';
 
 /** Events of the main process's one bus, each with its arguments. Services add theirs here. */
-export type AppEventMap = Record<never, never>;
+export type AppEventMap = {
+  stateChanged: [state: GameState];
+  settingsUpdated: [settings: Settings];
+  sessionIgnoreChanged: [status: SessionIgnoreStatus];
+  /** Each post of the game, as it came. */
+  gsiState: [payload: unknown];
+  /** Matches came, went or changed. */
+  videoListUpdated: [];
+};
 
 export type AppEvents = EventEmitter<AppEventMap>;
 

@@ -1,5 +1,27 @@
+import { on } from 'node:events';
+import { isAbsolute } from 'node:path';
+import { z } from 'zod';
 import { procedure, router } from './trpc.ts';
 
 export const appRouter = router({
   version: procedure.query(({ ctx }) => ctx.version),
+  state: procedure.subscription(async function* ({ ctx: { appEvents, gameState }, signal }) {
+    const changes = on(appEvents, 'stateChanged', { signal });
+    yield gameState.getState();
+    for await (const _change of changes) yield gameState.getState();
+  }),
+  /** Web pages only: other addresses may start programs. */
+  openExternal: procedure
+    .input(z.url({ protocol: /^https$/ }))
+    .mutation(({ ctx, input }) => ctx.shell.openExternal(input)),
+  showInFolder: procedure
+    .input(z.object({ path: z.string().refine(isAbsolute, 'a whole path') }))
+    .mutation(({ ctx, input }) => ctx.shell.showInFolder(input.path)),
+  setStartupBehavior: procedure.input(z.boolean()).mutation(({ ctx, input }) => {
+    if (!ctx.shell.setLoginItem(input)) throw new Error('The system refused to change what starts with it.');
+  }),
+  loginWithLeetify: procedure.mutation(() => ({
+    success: false,
+    error: "Signing in to Leetify isn't available in this version.",
+  })),
 });

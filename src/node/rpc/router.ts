@@ -1,9 +1,11 @@
 import { appRouter } from './app.ts';
+import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
 
 /** Every procedure that the window can call, one file a namespace. */
 export const procedures = router({
   app: appRouter,
+  settings: settingsRouter,
 });
 
 export type Procedures = typeof procedures;

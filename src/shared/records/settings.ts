@@ -84,6 +84,9 @@ export type Settings = Partial<{
   /** Ids of features. */
   whatsNewTried: string[];
 
+  /** Names this install to the online services. */
+  clientId: string;
+
   // Game and folders
   cs2Location: string;
   cs2FirstConnectedAt: number;

@@ -1,0 +1,39 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Settings } from '../../../shared/records/settings.ts';
+
+/** What belongs to this user on this PC. */
+export const profilePaths = (profile: string) => ({
+  profile,
+  settingsFile: join(profile, 'settings.json'),
+  secretsFile: join(profile, 'secrets.json'),
+  credentialsFile: join(profile, 'install.json'),
+  logs: join(profile, 'logs'),
+  /** Saves that the last exit cut off. */
+  pendingSaves: join(profile, 'pending-saves'),
+  /** Matches that wait for the library's drive. */
+  heldMatches: join(profile, 'held-matches'),
+  povRenders: join(profile, 'pov-renders'),
+  /** The running match, as far as it is known. */
+  capture: join(profile, 'capture'),
+  /** Searched before the maps that ship with the app. */
+  maps: join(profile, 'maps'),
+});
+
+/** What travels with the matches when the library moves. */
+export function libraryPaths({ outputPath }: Settings) {
+  const library = outputPath || join(homedir(), 'Videos', 'Tolvanex');
+  const dataDirectory = join(library, 'Tolvanex Data');
+  return {
+    library,
+    clips: join(library, 'Clips'),
+    dataDirectory,
+    artifacts: join(dataDirectory, 'artifacts'),
+    demos: join(dataDirectory, 'demos'),
+    keptDemos: join(dataDirectory, 'kept-demos'),
+    pros: join(dataDirectory, 'pros'),
+    maps3d: join(dataDirectory, 'maps3d'),
+    measures: join(dataDirectory, 'measures'),
+    hlae: join(dataDirectory, 'hlae'),
+  };
+}
