@@ -4,47 +4,90 @@ import {
   getErrorShape,
   getTRPCErrorFromUnknown,
   type inferRouterContext,
-  isTrackedEnvelope,
 } from '@trpc/server';
-import type { Port, Request } from '../../shared/rpc/port.ts';
+import { type Call, type Port, type Request, valuesAhead } from '../../shared/rpc/port.ts';
+import { NumberedEvent, Reached } from './follow.ts';
+
+type OnFailure = (path: string, error: Error) => void;
 
 /** Answers the calls that arrive on one port; a lost port aborts them all. */
-export function servePort<R extends AnyTRPCRouter>(router: R, port: Port, ctx: inferRouterContext<R>) {
-  const running = new Map<number, AbortController>();
+export function servePort<R extends AnyTRPCRouter>(
+  router: R,
+  port: Port,
+  ctx: inferRouterContext<R>,
+  onFailure: OnFailure = () => {},
+) {
+  const running = new Map<number, RunningCall>();
   port.onState((open) => {
     if (!open) for (const call of running.values()) call.abort();
   });
   port.onMessage((request: Request) => {
     if (request.type === 'stop') running.get(request.id)?.abort();
-    else void answer(request, request.type);
+    else if (request.type === 'taken') running.get(request.id)?.taken(request.count);
+    else void answer(request);
   });
 
-  async function answer({ id, path, input, lastEventId }: Request, type: Exclude<Request['type'], 'stop'>) {
-    const controller = new AbortController();
-    const { signal } = controller;
-    running.set(id, controller);
+  async function answer({ id, type, path, input, lastEventId }: Call) {
+    const call = new RunningCall();
+    const { signal } = call;
+    running.set(id, call);
     const reply = (message: object) => {
       if (!signal.aborted) port.post({ id, ...message });
     };
-    const getRawInput = async () => (lastEventId ? { ...(input as object), lastEventId } : input);
     try {
-      const result = await callTRPCProcedure({ router, path, getRawInput, ctx, type, signal, batchIndex: 0 });
+      const result = await callTRPCProcedure({
+        router,
+        path,
+        getRawInput: async () => input,
+        ctx: lastEventId === undefined ? ctx : { ...(ctx as object), lastEventId },
+        type,
+        signal,
+        batchIndex: 0,
+      });
       if (type === 'subscription') {
         reply({ kind: 'started' });
         for await (const value of result as AsyncIterable<unknown>) {
           if (signal.aborted) break;
-          if (isTrackedEnvelope(value)) {
-            const [eventId, data] = value;
-            reply({ kind: 'data', eventId, data: { id: eventId, data } });
-          } else reply({ kind: 'data', data: value });
+          if (value instanceof Reached) reply({ kind: 'reached', eventId: value.eventId });
+          else if (value instanceof NumberedEvent) reply({ kind: 'data', data: value.value, eventId: value.eventId });
+          else reply({ kind: 'data', data: value });
+          await call.room();
         }
-      } else reply({ kind: 'data', data: result });
-      reply({ kind: 'done' });
+        reply({ kind: 'done' });
+      } else reply({ kind: 'answer', data: result });
     } catch (cause) {
+      // What an abandoned call still throws interests nobody.
+      if (signal.aborted) return;
       const error = getTRPCErrorFromUnknown(cause);
+      onFailure(path, error);
       reply({ kind: 'error', error: getErrorShape({ config: router._def._config, error, type, path, input, ctx }) });
     } finally {
       running.delete(id);
+    }
+  }
+}
+
+class RunningCall {
+  private readonly controller = new AbortController();
+  private ahead = 0;
+  private resume = () => {};
+  readonly signal = this.controller.signal;
+
+  abort() {
+    this.controller.abort();
+    this.resume();
+  }
+
+  taken(count: number) {
+    this.ahead -= count;
+    this.resume();
+  }
+
+  /** Counts a value that was sent and waits while the page has too many before it. */
+  async room() {
+    this.ahead++;
+    while (this.ahead >= valuesAhead && !this.signal.aborted) {
+      await new Promise<void>((resolve) => (this.resume = resolve));
     }
   }
 }

@@ -9,6 +9,7 @@ import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { pack, unpack } from '../../shared/rpc/codec.ts';
 import type { Port } from '../../shared/rpc/port.ts';
+import { sharePort } from '../../shared/rpc/shared-port.ts';
 import type { DesktopShell, SecretVault } from './desktop-shell.ts';
 import { findBrowser } from './find-browser.ts';
 
@@ -63,7 +64,7 @@ export function createBrowserShell(options: { profile: string; openBrowser: bool
       const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 << 20 });
       server.on('upgrade', (request, socket, head) => {
         if (!allowed(request) || !request.headers.origin) return socket.destroy();
-        sockets.handleUpgrade(request, socket, head, (ws) => onPort(socketPort(ws)));
+        sockets.handleUpgrade(request, socket, head, (ws) => onPort(sharePort(socketPort(ws)).procedures));
       });
       await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
       host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -83,7 +84,10 @@ export function createBrowserShell(options: { profile: string; openBrowser: bool
       return { show() {}, hide() {}, send() {}, on() {}, onClose() {} };
     },
     setTray() {},
-    notify: ({ title, body }) => console.error(`${title}: ${body}`),
+    notify({ title, body }) {
+      console.error(`${title}: ${body}`);
+      return true;
+    },
     showError: (title, text) => console.error(`${title}: ${text}`),
     setLoginItem: () => false,
     onDeepLink(scheme, listener) {

@@ -6,7 +6,15 @@ export type TrayItem =
   | { label: string; checked?: boolean; enabled?: boolean; click(checked: boolean): void }
   | 'separator';
 
-export type ShellNotification = { title: string; body: string; toastXml?: string; onClick?: () => void };
+export type ShellNotification = {
+  title: string;
+  body: string;
+  /** Windows shows this layout in place of title and body. */
+  toastXml?: string;
+  onClick?(): void;
+  /** The system refused it. */
+  onFailed?(reason: string): void;
+};
 
 export type WindowOptions = {
   /** Fixed title; without one the page's own title shows. */
@@ -60,7 +68,8 @@ export interface DesktopShell {
   whenReady(): Promise<void>;
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   setTray(tray: { tooltip: string; items: TrayItem[]; onClick(): void }): void;
-  notify(notification: ShellNotification): void;
+  /** False when the system has no notifications. */
+  notify(notification: ShellNotification): boolean;
   /** Shows the message without holding the event loop. */
   showError(title: string, text: string): void;
   /** False when the system refuses. */

@@ -1,55 +1,81 @@
 import { TRPCClientError, type TRPCLink } from '@trpc/client';
 import type { AnyTRPCRouter } from '@trpc/server';
 import { observable } from '@trpc/server/observable';
-import type { Port, Reply } from '../../../shared/rpc/port.ts';
+import { type Port, type Reply, valuesAhead } from '../../../shared/rpc/port.ts';
+
+type PendingCall = { send(): void; lost(): void; reply(reply: Reply): void };
 
 /** The one client link: calls travel over any port. After a lost connection,
  *  queries and subscriptions are sent again; a mutation that was sent fails. */
 export function portLink<R extends AnyTRPCRouter>(port: Port): TRPCLink<R> {
-  type Call = { send(): void; lost(): void; reply(reply: Reply): void };
-  const calls = new Map<number, Call>();
+  const calls = new Map<number, PendingCall>();
   let open = false;
   let lastId = 0;
   port.onMessage((reply: Reply) => calls.get(reply.id)?.reply(reply));
   port.onState((isOpen) => {
+    if (isOpen === open) return;
     open = isOpen;
     for (const call of Array.from(calls.values())) isOpen ? call.send() : call.lost();
   });
 
   return () =>
-    ({ op }) =>
+    ({ op: { type, path, input, signal } }) =>
       observable((observer) => {
-        const { type, path, input } = op;
         const id = ++lastId;
+        let sent = false;
         let lastEventId: string | undefined;
+        let taken = 0;
         const state = (state: 'connecting' | 'pending') => {
           if (type === 'subscription') observer.next({ result: { type: 'state', state, error: null } });
         };
-        const fail = (cause: object) => observer.error(TRPCClientError.from(cause as Error));
-        calls.set(id, {
-          send: () => port.post({ id, type, path, input, lastEventId }),
-          lost: () => (type === 'mutation' ? fail(new Error('Connection lost')) : state('connecting')),
-          reply(reply) {
-            if (reply.kind === 'started') {
-              observer.next({ result: { type: 'started' } });
-              state('pending');
-            } else if (reply.kind === 'data') {
-              lastEventId = reply.eventId ?? lastEventId;
-              observer.next({ result: { type: 'data', data: reply.data } });
-            } else {
-              calls.delete(id);
-              reply.kind === 'done' ? observer.complete() : fail(reply);
+        const fail = (cause: object) => {
+          calls.delete(id);
+          observer.error(TRPCClientError.from(cause as Error));
+        };
+        const end = () => {
+          calls.delete(id);
+          observer.complete();
+        };
+        const call: PendingCall = {
+          send() {
+            try {
+              sent = true;
+              taken = 0;
+              port.post({ id, type, path, input, lastEventId });
+            } catch (cause) {
+              fail(cause as Error);
             }
           },
-        });
-        const abort = () => fail(new DOMException('Aborted', 'AbortError'));
-        op.signal?.addEventListener('abort', abort, { once: true });
-        if (op.signal?.aborted) abort();
-        else if (open) calls.get(id)?.send();
+          lost() {
+            if (type === 'mutation' && sent) fail(new Error(`The connection was lost before ${path} had an answer.`));
+            else state('connecting');
+          },
+          reply(reply) {
+            if (reply.kind === 'error') fail(reply);
+            else if (reply.kind === 'done') end();
+            else if (reply.kind === 'reached') lastEventId = reply.eventId;
+            else if (reply.kind === 'started') {
+              observer.next({ result: { type: 'started' } });
+              state('pending');
+            } else {
+              observer.next({ result: { type: 'data', data: reply.data } });
+              if (type !== 'subscription') return end();
+              if (reply.kind === 'data') lastEventId = reply.eventId ?? lastEventId;
+              if (++taken < valuesAhead / 2 || !calls.has(id)) return;
+              port.post({ id, type: 'taken', count: taken });
+              taken = 0;
+            }
+          },
+        };
+        const abort = () => observer.error(TRPCClientError.from(new DOMException('Aborted', 'AbortError')));
+        calls.set(id, call);
+        signal?.addEventListener('abort', abort, { once: true });
+        if (signal?.aborted) abort();
+        else if (open) call.send();
         else state('connecting');
         return () => {
-          op.signal?.removeEventListener('abort', abort);
-          if (calls.delete(id) && open) port.post({ id, type: 'stop' });
+          signal?.removeEventListener('abort', abort);
+          if (calls.delete(id) && open && sent) port.post({ id, type: 'stop' });
         };
       });
 }

@@ -1,0 +1,26 @@
+import type { Port } from '../../../shared/rpc/port.ts';
+import { sharePort } from '../../../shared/rpc/shared-port.ts';
+import type { WindowBridge } from '../../../shared/rpc/window-bridge.ts';
+import { createBrowserBridge } from './browser-bridge.ts';
+import { preloadedPort } from './preloaded-port.ts';
+import { socketPort } from './socket-port.ts';
+
+declare global {
+  interface Window {
+    windowBridge?: WindowBridge;
+  }
+}
+
+/** Parts of the window are tested without a page: then nothing ever answers. */
+const closedPort: Port = { post() {}, onMessage() {}, onState() {} };
+
+function connect(): { procedurePort: Port; windowBridge: WindowBridge } {
+  if (!globalThis.window) return { procedurePort: closedPort, windowBridge: {} as WindowBridge };
+  if (window.windowBridge) return { procedurePort: preloadedPort(), windowBridge: window.windowBridge };
+  const { procedures, talk } = sharePort(socketPort(`ws://${location.host}/`));
+  window.windowBridge = createBrowserBridge(talk);
+  return { procedurePort: procedures, windowBridge: window.windowBridge };
+}
+
+/** The page's two ways to the main process, the same in every shell. */
+export const { procedurePort, windowBridge } = connect();
