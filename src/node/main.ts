@@ -8,6 +8,7 @@ import { GameStateStore } from './services/game/game-state-store.ts';
 import type { AppLog } from './services/logging/app-log.ts';
 import { createLogs } from './services/logging/create-logs.ts';
 import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
+import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
 import type { SecretStore } from './services/settings/secret-store.ts';
 import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
 import { profilePaths } from './services/storage/folders.ts';
@@ -25,6 +26,7 @@ export type Services = {
   gameState: GameStateStore;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
+  frameTimes: FrameTimesStore;
 };
 
 export type AppOptions = { shell: DesktopShell; profile: string; instance: InstanceConfig };
@@ -53,6 +55,7 @@ export async function startApp({ shell, profile, instance }: AppOptions) {
       workingFolder: process.cwd(),
       scriptFolder: import.meta.dirname,
     }),
+    frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),
   };
   await shell.openWindow({
     shown: !instance.startMinimized && !instance.hidden,
