@@ -1,15 +1,17 @@
-import { on } from 'node:events';
 import { isAbsolute } from 'node:path';
 import { z } from 'zod';
+import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 export const appRouter = router({
   version: procedure.query(({ ctx }) => ctx.version),
-  state: procedure.subscription(async function* ({ ctx: { appEvents, gameState }, signal }) {
-    const changes = on(appEvents, 'stateChanged', { signal });
-    yield gameState.getState();
-    for await (const _change of changes) yield gameState.getState();
-  }),
+  state: procedure.subscription((call) => followState(call, 'stateChanged', () => call.ctx.gameState.getState())),
+  ignoreStatus: procedure.subscription((call) =>
+    followState(call, 'sessionIgnoreChanged', () => call.ctx.sessionIgnore.status()),
+  ),
+  setSessionIgnore: procedure
+    .input(z.object({ on: z.boolean() }))
+    .mutation(({ ctx, input }) => ctx.sessionIgnore.set(input.on, 'window')),
   /** Web pages only: other addresses may start programs. */
   openExternal: procedure
     .input(z.url({ protocol: /^https$/ }))

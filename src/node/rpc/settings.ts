@@ -1,7 +1,7 @@
-import { on } from 'node:events';
 import { z } from 'zod';
 import type { Settings } from '../../shared/records/settings.ts';
 import { verifyFfmpeg } from '../services/media/verify-ffmpeg.ts';
+import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 /** Any of the keys; each replaces what the record holds under it. */
@@ -11,11 +11,7 @@ const changes = z.custom<Settings>(
 );
 
 export const settingsRouter = router({
-  get: procedure.subscription(async function* ({ ctx: { appEvents, settings }, signal }) {
-    const updates = on(appEvents, 'settingsUpdated', { signal });
-    yield settings.getSettings();
-    for await (const _update of updates) yield settings.getSettings();
-  }),
+  get: procedure.subscription((call) => followState(call, 'settingsUpdated', () => call.ctx.settings.getSettings())),
   save: procedure.input(changes).mutation(({ ctx, input }) => ctx.settings.setSettings(input)),
   removeKey: procedure.input(z.string().min(1)).mutation(({ ctx, input }) => ctx.settings.removeKey(input)),
   selectFolder: procedure.mutation(({ ctx }) => ctx.shell.pickFolder('Choose a folder')),

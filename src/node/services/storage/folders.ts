@@ -16,8 +16,6 @@ export const profilePaths = (profile: string) => ({
   povRenders: join(profile, 'pov-renders'),
   /** The running match, as far as it is known. */
   capture: join(profile, 'capture'),
-  /** Read from the videos; may be deleted at any time. */
-  frameTimes: join(profile, 'frame-times'),
   /** Searched before the maps that ship with the app. */
   maps: join(profile, 'maps'),
 });
@@ -37,5 +35,7 @@ export function libraryPaths({ outputPath }: Settings) {
     maps3d: join(dataDirectory, 'maps3d'),
     measures: join(dataDirectory, 'measures'),
     hlae: join(dataDirectory, 'hlae'),
+    /** Times without anything to recover. */
+    skippedWindows: join(dataDirectory, 'skipped-windows.json'),
   };
 }
