@@ -13,11 +13,15 @@ export class MapCallouts {
   readonly membership: Uint8Array;
   readonly regions: readonly LabelledRegion[];
   private readonly grid: NavGrid;
+  private readonly centers: { centerX: number; centerY: number; nearLabel: string }[];
 
   constructor(grid: NavGrid, membership: Uint8Array, regions: readonly LabelledRegion[]) {
     this.grid = grid;
     this.membership = membership;
     this.regions = regions;
+    this.centers = regions.flatMap(({ label, centerX, centerY }) =>
+      centerX === null || centerY === null ? [] : [{ centerX, centerY, nearLabel: `near ${label}` }],
+    );
   }
 
   /** `fallback` also looks around the point, for things that don't stand on the ground. */
@@ -49,14 +53,13 @@ export class MapCallouts {
 
   private nearLabel(x: number, y: number): string | null {
     let nearest: string | null = null;
-    let nearestDistance = nearDistance;
-    for (const { label, centerX, centerY } of this.regions) {
-      if (centerX === null || centerY === null) continue;
-      const distance = Math.hypot(x - centerX, y - centerY);
-      if (distance >= nearestDistance) continue;
-      nearest = label;
-      nearestDistance = distance;
+    let nearestSquared = nearDistance ** 2;
+    for (const { centerX, centerY, nearLabel } of this.centers) {
+      const squared = (x - centerX) ** 2 + (y - centerY) ** 2;
+      if (squared >= nearestSquared) continue;
+      nearest = nearLabel;
+      nearestSquared = squared;
     }
-    return nearest && `near ${nearest}`;
+    return nearest;
   }
 }
