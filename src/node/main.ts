@@ -15,6 +15,7 @@ import { createLogs } from './services/logging/create-logs.ts';
 import type { Diagnostics } from './services/logging/diagnostics.ts';
 import { RemoteLog } from './services/logging/remote-log.ts';
 import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
+import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
 import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
 import type { SecretStore } from './services/settings/secret-store.ts';
@@ -39,6 +40,7 @@ export type Services = {
   sessionIgnore: SessionIgnore;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
+  frameTimes: FrameTimesStore;
 };
 
 export type AppOptions = { shell: DesktopShell; profile: string; instance: InstanceConfig };
@@ -110,6 +112,7 @@ export async function startApp({ shell, profile, instance }: AppOptions) {
       workingFolder: process.cwd(),
       scriptFolder: import.meta.dirname,
     }),
+    frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),
   };
   await shell.openWindow({
     shown: !instance.startMinimized && !instance.hidden,

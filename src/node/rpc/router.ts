@@ -2,12 +2,14 @@ import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
 import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
+import { videoRouter } from './video.ts';
 
 /** Every procedure that the window can call, one file a namespace. */
 export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
   settings: settingsRouter,
+  video: videoRouter,
 });
 
 export type Procedures = typeof procedures;

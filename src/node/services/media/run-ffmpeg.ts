@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { constants, setPriority } from 'node:os';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
+import { lowerPriority } from '../../lower-priority.ts';
 import { createProgressReader, type FfmpegProgress } from './ffmpeg-progress.ts';
 import { resumeProcess, suspendProcess } from './suspend-process.ts';
 import { type TimeLimits, watchTime } from './time-limits.ts';
@@ -58,7 +58,7 @@ export async function runFfmpeg(ffmpegPath: string, run: FfmpegRun): Promise<voi
   const args = [...basics, ...(run.onOutput ? [] : ['-progress', 'pipe:1']), ...run.args];
   const child = spawn(ffmpegPath, args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
   running.add(child);
-  lowerPriority(child);
+  lowerPriority(child.pid);
 
   let failure: unknown;
   let errorText = '';
@@ -108,14 +108,6 @@ export async function runFfmpeg(ffmpegPath: string, run: FfmpegRun): Promise<voi
     limits.hold();
     running.delete(child);
     run.signal?.removeEventListener('abort', abort);
-  }
-}
-
-function lowerPriority({ pid }: ChildProcess) {
-  try {
-    if (pid) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
-  } catch {
-    // It has ended already.
   }
 }
 

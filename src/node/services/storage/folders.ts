@@ -16,6 +16,8 @@ export const profilePaths = (profile: string) => ({
   povRenders: join(profile, 'pov-renders'),
   /** The running match, as far as it is known. */
   capture: join(profile, 'capture'),
+  /** Read from the videos; may be deleted at any time. */
+  frameTimes: join(profile, 'frame-times'),
   /** Searched before the maps that ship with the app. */
   maps: join(profile, 'maps'),
 });
