@@ -1,15 +1,15 @@
 // npm start, npm test and the rest: install what is missing, build what changed, then do the work.
-import { installPackages, installPrograms, run } from './setup.js';
+import { become, installPackages, installPrograms, runTool } from './setup.js';
 
 const [command, ...args] = process.argv.slice(2);
 
 installPackages();
-if (command === 'format') run('oxfmt', args);
+if (command === 'format') runTool('oxfmt', args);
 else if (command === 'check') {
-  run('tsc', []);
-  run('oxlint', ['--deny-warnings']);
-  run('oxfmt', ['--check']);
+  runTool('tsc', []);
+  runTool('oxlint', ['--deny-warnings']);
+  runTool('oxfmt', ['--check']);
 } else {
-  installPrograms();
-  run('node', ['scripts/tasks.ts', command, ...args]);
+  if (command !== 'build') installPrograms();
+  become('node', ['scripts/tasks.ts', command, ...args]);
 }

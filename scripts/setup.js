@@ -1,18 +1,22 @@
 // Runs on whatever Node the machine has, before any package is there: plain JavaScript, no imports from npm.
-import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { spawn, spawnSync } from 'node:child_process';
+import { copyFileSync, existsSync, lstatSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
+const modules = join(root, 'node_modules');
 const lock = join(root, 'package-lock.json');
-const installedLock = join(root, 'node_modules', '.installed-lock.json');
+const installedLock = join(modules, '.installed-lock.json');
 
 /** The project's own Node comes first on the path, so that `node` means the same everywhere. */
 export const env = {
   ...process.env,
-  PATH: [join(root, 'node_modules', '.bin'), process.env.PATH].join(delimiter),
+  PATH: [join(modules, 'node', 'bin'), join(modules, '.bin'), process.env.PATH].join(delimiter),
 };
+
+/** Standard output belongs to the command that follows: a program may be reading it. */
+export const toStandardError = { stdio: ['inherit', 2, 2] };
 
 /** Runs a program to its end; a failure ends this process with the same code. */
 export function run(program, args, options = {}) {
@@ -21,12 +25,35 @@ export function run(program, args, options = {}) {
   if (status !== 0) process.exit(signal ? 1 : (status ?? 1));
 }
 
+/** Runs a package's command, a script for Node: by its name alone, only a shell could start it on Windows. */
+export function runTool(name, args, options = {}) {
+  const folder = join(modules, name === 'tsc' ? 'typescript' : name);
+  const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+  run('node', [join(folder, bin[name]), ...args], options);
+}
+
+/** Runs a program in this one's place and ends with its code. */
+export function become(program, args) {
+  const child = spawn(program, args, { cwd: root, env, stdio: 'inherit' });
+  // Ctrl+C reaches every program of the terminal: this one stays until the app has quit in order.
+  process.on('SIGINT', () => {});
+  process.on('SIGTERM', () => child.kill());
+  // npm ends only the shell between it and this process.
+  const parent = process.ppid;
+  setInterval(() => process.ppid === parent || child.kill(), 1000);
+  child.on('error', ({ message }) => console.error(`Could not start ${program}: ${message}`));
+  child.on('close', (code) => process.exit(code ?? 1));
+}
+
 export function installPackages() {
+  // A linked folder is looked after where it lies.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const upToDate = existsSync(installedLock) && readFileSync(lock).equals(readFileSync(installedLock));
   if (upToDate) return;
-  console.log('Installing packages…');
+  console.error('Installing packages…');
   // On Windows npm is a script, which only a shell starts; the arguments are fixed.
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
+  const shell = process.platform === 'win32';
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { ...toStandardError, shell });
   copyFileSync(lock, installedLock);
 }
 
@@ -47,17 +74,21 @@ export function installPrograms() {
   if (missing.length === 0) return;
   const debian = existsSync('/usr/bin/apt-get');
   if (debian && process.getuid?.() === 0) {
-    console.log(`Installing ${missing.join(' and ')}…`);
+    console.error(`Installing ${missing.join(' and ')}…`);
     const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...env, DEBIAN_FRONTEND: 'noninteractive' } };
     run('apt-get', ['update', '-qq'], quiet);
     run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet);
     return;
   }
+  const names = missing.join(' ');
   const command = debian
-    ? `sudo apt-get install -y ${missing.join(' ')}`
+    ? `sudo apt-get install -y ${names}`
     : process.platform === 'win32'
       ? 'winget install Gyan.FFmpeg'
-      : `install ${missing.join(' and ')} with your system's package manager`;
-  console.error(`Tolvanex needs ${missing.join(' and ')}. Run this once, then start again:\n\n  ${command}\n`);
+      : process.platform === 'darwin'
+        ? `brew install ${names}`
+        : `install ${names} with your system's package manager`;
+  console.error(`Tolvanex needs ${missing.join(' and ')}. Run this once, then start again in a new terminal:\n`);
+  console.error(`  ${command}\n`);
   process.exit(1);
 }
