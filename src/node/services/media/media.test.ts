@@ -114,6 +114,13 @@ test.each([
   await expect(runFfmpeg(ffmpegPath(), { args: list, ...limits })).rejects.toThrow(error);
 });
 
+test.skipIf(process.platform === 'win32')('a full drive is a failure, whatever FFmpeg makes of it', async () => {
+  const limited = join(folder, 'limited-ffmpeg');
+  await writeFile(limited, `#!/bin/sh\ntrap '' XFSZ\nulimit -f 100\nexec ${ffmpegPath()} "$@"\n`, { mode: 0o755 });
+  const args = ['-i', video, '-c', 'copy', join(folder, 'torn.mkv')];
+  await expect(runFfmpeg(limited, { args })).rejects.toThrow('File too large');
+});
+
 test('a run can hand over what it decodes', async () => {
   let bytes = 0;
   const args = ['-i', video, '-map', '0:a:0', '-ac', '1', '-ar', '2000', '-f', 'f32le', '-'];

@@ -103,7 +103,9 @@ export async function runFfmpeg(ffmpegPath: string, run: FfmpegRun): Promise<voi
     if (child.pid) run.onStart?.(handleOf(child.pid, [ffmpegPath, ...args].join(' '), limits));
     const end = await closed;
     if (failure) throw failure;
-    if (end !== 0) throw new FfmpegError('exit', `ffmpeg exited ${end}`, errorText.trim());
+    // On a full drive FFmpeg exits 0 and leaves a torn file.
+    const isTorn = /Error (writing trailer|closing file)/.test(errorText);
+    if (end !== 0 || isTorn) throw new FfmpegError('exit', `ffmpeg exited ${end}`, errorText.trim());
   } finally {
     limits.hold();
     running.delete(child);

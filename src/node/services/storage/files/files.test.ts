@@ -105,6 +105,8 @@ test('a busy file is tried 8 times, 250 ms apart; other failures at once', async
 
 test('a rewritten file keeps its times; callers with the same suffix share one run', async () => {
   await writeFile(path, 'long old content');
+  // Left by a killed app; no process can have this id.
+  await writeFile(`${path}.99999999-3.audio`, 'half');
   await utimes(path, 1_000_000.25, 2_000_000.25);
   const write = vi.fn(async (temporaryPath: string) => {
     expect(temporaryPath.startsWith(`${path}.${process.pid}-`)).toBe(true);

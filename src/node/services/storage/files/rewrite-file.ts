@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs';
-import { open, rm, stat, utimes } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { open, readdir, rm, stat, utimes } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { fileKey } from './file-lock.ts';
 import { replaceFile } from './write-file.ts';
 
@@ -28,6 +28,7 @@ export async function rewriteFileInPlace(
 }
 
 async function rewrite(path: string, suffix: string, write: (temporaryPath: string) => Promise<unknown>) {
+  await removeLeftovers(path);
   const temporaryPath = `${path}.${process.pid}-${++rewriteCount}${suffix}`;
   try {
     const { atimeMs, mtimeMs } = await stat(path);
@@ -46,5 +47,25 @@ async function rewrite(path: string, suffix: string, write: (temporaryPath: stri
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;
+  }
+}
+
+/** Copies that a killed app left half-written: they may be as large as the video. */
+async function removeLeftovers(path: string) {
+  const folder = dirname(path);
+  const start = `${basename(path)}.`;
+  const names = await readdir(folder).catch(() => []);
+  const leftovers = names.filter((name) => {
+    const [, pid] = (name.startsWith(start) && /^(\d+)-\d+/.exec(name.slice(start.length))) || [];
+    return pid !== undefined && !isRunning(Number(pid));
+  });
+  await Promise.all(leftovers.map((name) => rm(join(folder, name), { force: true }).catch(() => {})));
+}
+
+function isRunning(pid: number) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
   }
 }
