@@ -102,6 +102,7 @@ test('a run can be paused, resumed and stopped', async () => {
   await vi.waitFor(() => expect(doneSec).toBeGreaterThan(pausedAtSec), 5000);
   stop.abort(new Error('Enough'));
   await ended;
+  expect(await ffmpeg!.pause()).toBe(false);
 });
 
 test.each([

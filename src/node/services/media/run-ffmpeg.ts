@@ -100,7 +100,7 @@ export async function runFfmpeg(ffmpegPath: string, run: FfmpegRun): Promise<voi
       child.once('error', reject);
       child.once('close', (code, signal) => resolve(code ?? signal));
     });
-    if (child.pid) run.onStart?.(handleOf(child.pid, [ffmpegPath, ...args].join(' '), limits));
+    if (child.pid) run.onStart?.(handleOf(child, limits));
     const end = await closed;
     if (failure) throw failure;
     // On a full drive FFmpeg exits 0 and leaves a torn file.
@@ -116,16 +116,19 @@ export async function runFfmpeg(ffmpegPath: string, run: FfmpegRun): Promise<voi
 const onLines = (stream: Readable, listener: (line: string) => void) =>
   createInterface({ input: stream }).on('line', listener);
 
-function handleOf(pid: number, commandLine: string, limits: TimeLimits): RunningFfmpeg {
+function handleOf(child: ChildProcess, limits: TimeLimits): RunningFfmpeg {
+  // Once it has ended, its id may belong to another program.
+  const send = async (call: (pid: number) => Promise<boolean>) =>
+    running.has(child) && (await call(child.pid!)) && running.has(child);
   return {
-    commandLine,
+    commandLine: child.spawnargs.join(' '),
     async pause() {
-      const paused = await suspendProcess(pid);
+      const paused = await send(suspendProcess);
       if (paused) limits.hold();
       return paused;
     },
     async resume() {
-      const resumed = await resumeProcess(pid);
+      const resumed = await send(resumeProcess);
       if (resumed) limits.start();
       return resumed;
     },

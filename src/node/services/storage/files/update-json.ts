@@ -17,7 +17,8 @@ export async function readJson<T>(path: string): Promise<T | null> {
 /**
  * Changes a JSON file that others change too. `update` gets the current object, or null when there
  * is no file, and answers the new one, or null to leave all as it is. Resolves to whether the file
- * was written. A damaged file rejects and stays.
+ * was written. A damaged file rejects and stays. An update must not wait for another one of the same
+ * file: that one waits for it.
  */
 export function updateJsonLocked<T extends object>(
   path: string,
