@@ -14,6 +14,7 @@ import type { AppLog } from './services/logging/app-log.ts';
 import { createLogs } from './services/logging/create-logs.ts';
 import type { Diagnostics } from './services/logging/diagnostics.ts';
 import { RemoteLog } from './services/logging/remote-log.ts';
+import { MapFiles, mapFolders } from './services/mapcontrol/map-files.ts';
 import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
 import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
 import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
@@ -38,6 +39,7 @@ export type Services = {
   secrets: SecretStore;
   gameState: GameStateStore;
   sessionIgnore: SessionIgnore;
+  maps: MapFiles;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
   frameTimes: FrameTimesStore;
@@ -51,6 +53,8 @@ export async function startApp({ shell, profile, instance }: AppOptions) {
   const { packaged } = shell;
   const now = () => shell.now();
   const paths = profilePaths(profile);
+  // Only Electron has one.
+  const resourcesFolder = (process as { resourcesPath?: string }).resourcesPath;
   const warn: AppLog['warn'] = (...line) => log.warn(...line);
   const remoteLog = new RemoteLog({ version, packaged, now, warn });
   const { log, diagnostics } = createLogs({ folder: paths.logs, packaged, now, sinks: [remoteLog.sink] });
@@ -104,11 +108,14 @@ export async function startApp({ shell, profile, instance }: AppOptions) {
     secrets,
     gameState,
     sessionIgnore,
+    maps: new MapFiles({
+      folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
+      log: warn,
+    }),
     ffmpegPath: createFfmpegPath({
       env: process.env,
       packaged,
-      // Only Electron has one.
-      resourcesFolder: (process as { resourcesPath?: string }).resourcesPath,
+      resourcesFolder,
       workingFolder: process.cwd(),
       scriptFolder: import.meta.dirname,
     }),

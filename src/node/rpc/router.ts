@@ -1,5 +1,6 @@
 import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
+import { mapsRouter } from './maps.ts';
 import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
 import { videoRouter } from './video.ts';
@@ -8,6 +9,7 @@ import { videoRouter } from './video.ts';
 export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
+  maps: mapsRouter,
   settings: settingsRouter,
   video: videoRouter,
 });

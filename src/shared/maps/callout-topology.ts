@@ -15,7 +15,13 @@ export type RegionName = {
   analyze: boolean;
 };
 
-export type CalloutRegion = RegionName & { slotCount: number; centerX: number | null; centerY: number | null };
+export type CalloutRegion = RegionName & {
+  slotCount: number;
+  centerX: number | null;
+  centerY: number | null;
+  /** The floor on which it lies; null when it spans both, or isn't on the map. */
+  level: number | null;
+};
 
 export type CalloutTopology = Omit<MapFacts, 'regions' | 'sites' | 'gates'> & {
   regions: CalloutRegion[];
@@ -63,8 +69,8 @@ export function calloutTopologyOf(facts: MapFacts): CalloutTopology | null {
   const names = regionNamesOf(map);
   if (!names.length) return null;
   const regions = names.map((region) => {
-    const { slotCount = 0, center } = facts.regions[region.id] ?? {};
-    return { ...region, slotCount, centerX: center?.[0] ?? null, centerY: center?.[1] ?? null };
+    const { slotCount = 0, center, level = null } = facts.regions[region.id] ?? {};
+    return { ...region, slotCount, centerX: center?.[0] ?? null, centerY: center?.[1] ?? null, level };
   });
   return { format, map, nav, diagnostics, regions, aliases: placeNamesByMap[map]!.aliases };
 }
@@ -72,7 +78,7 @@ export function calloutTopologyOf(facts: MapFacts): CalloutTopology | null {
 export function tacticalRegionsOf({ map, regions }: CalloutTopology): TacticalRegion[] {
   const calibration = radarCalibrationOf(map);
   if (!calibration) return [];
-  return regions.map(({ slotCount, centerX, centerY, ...name }) => ({
+  return regions.map(({ slotCount, centerX, centerY, level: _level, ...name }) => ({
     ...name,
     slots: slotCount,
     radarX: centerX === null ? 0 : worldToRadar(calibration, centerX, 0).x,

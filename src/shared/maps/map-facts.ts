@@ -37,8 +37,11 @@ const mapFacts = z.object({
     coverage: z.number(),
     overlapSlots: z.number(),
   }),
-  /** By region id; `level` is the floor the region is drawn on. */
-  regions: z.record(z.string(), z.object({ slotCount: z.number(), center: point.nullable(), level: z.number() })),
+  /** By region id; `level` is the floor on which the region lies, null when it spans both. */
+  regions: z.record(
+    z.string(),
+    z.object({ slotCount: z.number(), center: point.nullable(), level: z.number().nullable() }),
+  ),
   sites: z.array(z.object({ letter: z.enum(['A', 'B']), polygon: z.array(point), zMin: z.number() })),
   gates: z.array(gate),
 });

@@ -52,6 +52,7 @@ const region = (id: string, centerX: number | null, centerY: number | null = 50)
   slotCount: 1,
   centerX,
   centerY,
+  level: 0,
 });
 
 describe('labels', () => {

@@ -35,14 +35,15 @@ function positionOfSlot(grid: NavGrid, slot: number): [x: number, y: number] {
 const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
 
 function describeRegion(map: string, grid: NavGrid, slots: number[]): MapFacts['regions'][string] {
-  if (!slots.length) return { slotCount: 0, center: null, level: 0 };
+  if (!slots.length) return { slotCount: 0, center: null, level: null };
   const points = slots.map((slot) => positionOfSlot(grid, slot));
   const middle = [mean(points.map(([x]) => x)), mean(points.map(([, y]) => y))] as const;
   // The middle of a bent corridor lies in its walls: take the nearest ground.
   const distance = ([x, y]: [number, number]) => Math.hypot(x - middle[0], y - middle[1]);
   const center = points.reduce((best, point) => (distance(point) < distance(best) ? point : best));
-  const level = levelOfHeight(radarCalibrationOf(map)!, mean(slots.map((slot) => grid.slotZ[slot]!)));
-  return { slotCount: slots.length, center, level };
+  const calibration = radarCalibrationOf(map)!;
+  const levels = new Set(slots.map((slot) => levelOfHeight(calibration, grid.slotZ[slot]!)));
+  return { slotCount: slots.length, center, level: levels.size === 1 ? [...levels][0]! : null };
 }
 
 function describeSite(grid: NavGrid, site: number): MapFacts['sites'] {

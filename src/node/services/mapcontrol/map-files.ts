@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type CalloutTopology, calloutTopologyOf } from '../../../shared/maps/callout-topology.ts';
 import { MapCallouts } from '../../../shared/maps/map-callouts.ts';
@@ -7,12 +8,33 @@ import { isSafeMapName } from '../../../shared/maps/map-names.ts';
 import { parseNavGrid } from '../../../shared/maps/nav-grid-file.ts';
 import type { NavGrid } from '../../../shared/maps/nav-grid.ts';
 import { PlaceResolver } from '../../../shared/maps/place-resolver.ts';
+import { radarCalibrationOf } from '../../../shared/maps/radar-calibration.ts';
 
 export type MapFilesNeeds = {
   /** Searched in this order: the user's own map files, then the shipped ones. */
   folders: readonly string[];
   /** Hears of a file that is there but can't be used. */
   log(message: string): void;
+};
+
+type Folders = { profileMaps: string; scriptFolder: string; resourcesFolder?: string };
+
+/** Where map files lie: the user's own, then those that ship with the app. */
+export function mapFolders({ profileMaps, scriptFolder, resourcesFolder }: Folders): string[] {
+  const shipped = join(scriptFolder, '..', '..', 'assets', 'maps', 'geometry');
+  // Child programs can't read inside the packed archive: a copy outside it wins.
+  const unpacked = shipped.replace(/app\.asar(?=[\\/])/, 'app.asar.unpacked');
+  const beside = resourcesFolder && join(resourcesFolder, 'assets', 'maps', 'geometry');
+  return [...new Set([profileMaps, unpacked, shipped, ...(beside ? [beside] : [])])];
+}
+
+/** A map's files as the window reads them; null for what isn't there. */
+export type WindowMapFiles = {
+  nav: Uint8Array | null;
+  callouts: Uint8Array | null;
+  facts: MapFacts | null;
+  /** One picture a floor, the main one first. */
+  radars: (Uint8Array | null)[];
 };
 
 /**
@@ -64,6 +86,21 @@ export class MapFiles {
       const { grid, membership, topology } = this.loadPlaces(map);
       return grid && membership && topology && PlaceResolver.create(grid, membership, topology.regions);
     });
+  }
+
+  /** The window keeps what it reads, so nothing is remembered here. */
+  async readForWindow(map: string): Promise<WindowMapFiles> {
+    const read = async (name: string, suffix: string) => {
+      const path = this.resolveMapAsset(name, suffix);
+      return path ? readFile(path).catch(() => null) : null;
+    };
+    const images = radarCalibrationOf(map)?.levels.map(({ image }) => image) ?? [];
+    const [nav, callouts, ...radars] = await Promise.all([
+      read(map, 'nav12.bin'),
+      read(map, 'callouts.bin'),
+      ...images.map((image) => read(image, 'radar.png')),
+    ]);
+    return { nav: nav ?? null, callouts: callouts ?? null, facts: this.loadFacts(map), radars };
   }
 
   private loadPlaces(map: string) {
