@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { GameState, SessionIgnoreStatus } from '../shared/records/game-state.ts';
+import type { ProcessingStatus } from '../shared/records/processing-status.ts';
 import type { Settings } from '../shared/records/settings.ts';
 
 /** Events of the main process's one bus, each with its arguments. Services add theirs here. */
@@ -11,7 +12,12 @@ export type AppEventMap = {
   gsiState: [payload: unknown];
   /** Matches came, went or changed. */
   videoListUpdated: [];
+  processingStatus: [status: ProcessingStatus];
+  matchSaved: [match: SavedMatch];
 };
+
+/** A match that has just come into the library. Times of its session in wall-clock ms. */
+export type SavedMatch = { videoPath: string; gameStartTime: number; gameEndTime: number };
 
 export type AppEvents = EventEmitter<AppEventMap>;
 

@@ -24,3 +24,6 @@ export function videoPathOfMediaAddress(address: string): string | undefined {
   const isWindowsPath = /^([a-z]:\/|\/\/)/i.test(path);
   return isWindowsPath ? path.replaceAll('/', '\\') : path;
 }
+
+/** The match's records lie beside its video. */
+export const sidecarPathOf = (videoPath: string) => `${videoPath.replace(/\.[^.\\/]*$/, '')}.json`;

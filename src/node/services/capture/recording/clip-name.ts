@@ -25,8 +25,8 @@ export function parseClipName(name: string): ClipName | undefined {
 
 export type Stream = 0 | 1;
 /** Streams of a recording, as its files number them. */
-export const pictureStream = 0;
-export const soundStream = 1;
+export const pictureStream: Stream = 0;
+export const soundStream: Stream = 1;
 
 export type ChunkName = { stream: Stream; number: number };
 

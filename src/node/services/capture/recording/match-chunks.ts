@@ -1,7 +1,8 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { AppLog } from '../../logging/app-log.ts';
-import { usualChunkMs } from '../tuning.ts';
+import { lastChunkWaitMs, usualChunkMs } from '../tuning.ts';
 import { chunkStartMs, type ClipClock, pictureNumbers, readClipClock } from './clip-clock.ts';
 import { type ChunkName, chunksAmong, pictureStream } from './clip-name.ts';
 
@@ -29,7 +30,7 @@ export async function listMatchChunks(folder: string, choice: Choice, log: AppLo
   try {
     const files = await readdir(folder);
     const clock = await readClipClock(folder, pictureNumbers(files));
-    let chunks = chunksAmong(files).map((chunk) => ({ ...chunk, path: join(folder, chunk.name) }));
+    let chunks: MatchChunk[] = chunksAmong(files).map(({ name, ...chunk }) => ({ ...chunk, path: join(folder, name) }));
     const { maxChunks = 0, gameStartTime, gameEndTime } = choice;
     if (gameStartTime && gameEndTime) {
       const window = `${new Date(gameStartTime).toISOString()} and ${new Date(gameEndTime).toISOString()}`;
@@ -75,4 +76,18 @@ async function writtenWithin(chunks: MatchChunk[], startMs: number, endMs: numbe
     }),
   );
   return found.flat();
+}
+
+/** Waits while Steam still writes the chunk that holds the given moment, but not for long. */
+export async function waitForMatchEnd(folder: string, endMs: number) {
+  const giveUpAt = performance.now() + lastChunkWaitMs;
+  while (performance.now() < giveUpAt) {
+    const files: string[] = await readdir(folder).catch(() => []);
+    const clock = await readClipClock(folder, pictureNumbers(files));
+    if (!clock || !files.some((name) => name.includes('.m4s.tmp'))) return;
+    const lastNumber = Math.ceil((endMs - clock.startEpochMs) / clock.chunkMs);
+    const streams = new Set(chunksAmong(files).flatMap(({ stream, number }) => (number >= lastNumber ? [stream] : [])));
+    if (streams.size === 2) return;
+    await wait(250);
+  }
 }

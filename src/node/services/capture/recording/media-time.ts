@@ -4,7 +4,7 @@ import { chunkName, initName, type Stream } from './clip-name.ts';
 
 /** The content of the first box at a path such as `moof`, `traf`, `tfdt`; as much of it as was read. */
 function boxAt(data: Buffer, [type, ...inner]: readonly string[]): Buffer | undefined {
-  for (let at = 0; at + 16 <= data.length; ) {
+  for (let at = 0; at + 16 <= data.length;) {
     const shortSize = data.readUInt32BE(at);
     const headerSize = shortSize === 1 ? 16 : 8;
     const size = shortSize === 1 ? Number(data.readBigUInt64BE(at + 8)) : shortSize || data.length - at;

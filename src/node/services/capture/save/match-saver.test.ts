@@ -1,0 +1,203 @@
+import { execFileSync } from 'node:child_process';
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { findFlashes } from '../../../../../test/pretend/flashes.ts';
+import { writeRecording } from '../../../../../test/pretend/recording.ts';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { createAppEvents } from '../../../app-events.ts';
+import { createAppLog } from '../../logging/app-log.ts';
+import { createDiskLane } from '../../media/disk-lane.ts';
+import { createFfmpegPath } from '../../media/ffmpeg-path.ts';
+import { stagingRootOf } from './chunk-snapshot.ts';
+import { type EndedMatch, MatchSaver } from './match-saver.ts';
+import { SaveProgress } from './save-progress.ts';
+
+const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
+const recordedFrom = Date.UTC(2026, 0, 31, 18);
+const match: EndedMatch = {
+  gameStartTime: recordedFrom + 60_000,
+  gameEndTime: recordedFrom + 150_000,
+  map: 'de_mirage',
+  gameMode: 'competitive',
+  ctScore: 1,
+  tScore: 0,
+  playerTeam: 'CT',
+  playerSteamId: '76561197961265729',
+};
+
+let folder: string;
+let recorded: string;
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tolvanex-save-'));
+  recorded = await writeRecording(join(folder, 'made'), 180, { startMs: recordedFrom });
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+let pc: string;
+let clip: string;
+let eventsPath: string;
+beforeEach(() => {
+  pc = mkdtempSync(join(folder, "Bob's "));
+  clip = join(pc, 'rec', 'video', basename(recorded));
+  cpSync(recorded, clip, { recursive: true, preserveTimestamps: true });
+  eventsPath = join(pc, 'events-1.json');
+  writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'bombExplode', timestamp: 5, round: 1 }] }));
+});
+
+function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => false } = {}) {
+  const lines: string[] = [];
+  const log = createAppLog({ now: Date.now, lowest: 'info', sinks: [({ text }) => lines.push(text)] });
+  const appEvents = createAppEvents();
+  const progress = new SaveProgress({ appEvents, log, isGameRunning: gameRuns });
+  const failures: unknown[] = [];
+  const saver = new MatchSaver({
+    ffmpegPath,
+    diskLane: createDiskLane(),
+    progress,
+    isGameRunning: gameRuns,
+    log,
+    appEvents,
+    now: Date.now,
+    library: () => library,
+    heldMatches: join(pc, 'held'),
+    pendingSaves: join(pc, 'pending'),
+    findRecording: async () => clip,
+    reconcileEvents: async () => {},
+    onFailed: (_match, _id, error) => failures.push(error),
+  });
+  return { saver, progress, appEvents, lines, failures, library };
+}
+
+/** What the chunks of the match hold, joined by nothing but their order. */
+function hashesOfRecording(streams: readonly number[]) {
+  return streams.map((stream) => {
+    const chunks = Array.from({ length: 30 }, (_, i) => `chunk-stream${stream}-000${21 + i}.m4s`);
+    const input = Buffer.concat(
+      [`init-stream${stream}.m4s`, ...chunks].map((name) => readFileSync(join(recorded, name))),
+    );
+    return hashes(['-i', '-'], input);
+  });
+}
+
+const hashes = (args: string[], input?: Buffer) =>
+  execFileSync(ffmpegPath(), ['-v', 'error', ...args, '-c', 'copy', '-f', 'streamhash', '-'], { input })
+    .toString()
+    .replace(/^\d+,/gm, '')
+    .trim();
+
+function expectSaved(library: string, streams: readonly number[] = [0, 1]) {
+  const [json = '', video = '', ...others] = readdirSync(library);
+  expect([json, video, others]).toEqual([`${basename(video, '.mkv')}.json`, expect.stringMatching(/\.mkv$/), []]);
+  expect(hashes(['-i', join(library, video)]).split('\n')).toEqual(hashesOfRecording(streams));
+  const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
+  expect(sidecar).toMatchObject({
+    metadata: { mapName: 'de_mirage', ctScore: 1, tScore: 0, timestamp: match.gameEndTime },
+    videoStartTime: match.gameStartTime,
+    events: [{ type: 'bombExplode' }],
+  });
+  expect(readdirSync(join(pc, 'pending'))).toEqual([]);
+  const staging = stagingRootOf(join(pc, 'rec'));
+  expect(statSync(staging).isFile() ? [] : readdirSync(staging)).toEqual([]);
+  expect(existsSync(eventsPath)).toBe(false);
+  return { video: join(library, video), sidecar };
+}
+
+test('a match becomes one video with its sidecar, packet for packet as recorded, sound in step', async () => {
+  const { saver, library } = createSaver();
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  const { video } = expectSaved(library);
+  const { flashesMs, beepsMs } = await findFlashes(video);
+  expect(flashesMs).toHaveLength(18);
+  for (const [i, atMs] of flashesMs.entries()) expect(Math.abs(atMs - (beepsMs[i] ?? 0))).toBeLessThan(40);
+});
+
+test('Steam may delete its chunks as soon as they are pinned', async () => {
+  const { saver, appEvents, library } = createSaver();
+  appEvents.once('processingStatus', () => rmSync(clip, { recursive: true }));
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  expectSaved(library);
+});
+
+test('on a drive without hard links the chunks are copied first', async () => {
+  writeFileSync(stagingRootOf(join(pc, 'rec')), 'no folder can be made here');
+  const { saver, library } = createSaver();
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  expectSaved(library);
+});
+
+test('a match waits in the held folder while the library cannot be written', async () => {
+  writeFileSync(join(pc, 'library'), 'no folder can be made here');
+  const { saver, lines } = createSaver();
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  expectSaved(join(pc, 'held'));
+  expect(lines).toContainEqual(expect.stringMatching(/^FFmpeg couldn't open its output in .*, saving this match to /));
+});
+
+test('a save that was cut off is finished at the next launch, once', async () => {
+  const first = createSaver({ gameRuns: () => true });
+  first.appEvents.on(
+    'processingStatus',
+    ({ stage }) => stage === 'processing' && setTimeout(() => first.saver.stop(), 500),
+  );
+  expect(await first.saver.save(match, eventsPath)).toMatchObject({ ok: false });
+  expect(first.failures).toEqual([]);
+  // What a killed tool leaves behind, and what Steam does meanwhile.
+  const [job = ''] = readdirSync(join(pc, 'pending'));
+  const { outputFile } = JSON.parse(readFileSync(join(pc, 'pending', job), 'utf8')) as { outputFile: string };
+  writeFileSync(`${outputFile}.99-1.saving`, 'half a video');
+  rmSync(clip, { recursive: true });
+
+  const next = createSaver();
+  await next.saver.finishPendingSaves();
+  expectSaved(next.library);
+});
+
+test('a save that was cut off while it pinned its chunks pins the rest', async () => {
+  const first = createSaver();
+  first.saver.stop();
+  await first.saver.save(match, eventsPath);
+  const [job = ''] = readdirSync(join(pc, 'pending'));
+  const path = join(pc, 'pending', job);
+  const { stagingDir, ...rest } = JSON.parse(readFileSync(path, 'utf8')) as { stagingDir: string };
+  writeFileSync(path, JSON.stringify({ ...rest, stagingDir, pinning: true, videoStartTime: 0 }));
+  rmSync(join(stagingDir, 'chunk-stream0-00050.m4s'));
+  rmSync(join(stagingDir, 'chunk-stream1-00021.m4s'));
+  rmSync(join(clip, 'chunk-stream0-00021.m4s'));
+
+  const next = createSaver();
+  await next.saver.finishPendingSaves();
+  expectSaved(next.library);
+});
+
+test('beside the game the save keeps its pace, and starts over when the game closes', async () => {
+  let running = true;
+  const { saver, progress, appEvents, lines, library } = createSaver({ gameRuns: () => running });
+  const seen: number[] = [];
+  appEvents.on('processingStatus', ({ progress: percent, isProcessing }) => isProcessing && seen.push(percent));
+  const saved = saver.save(match, eventsPath);
+  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(20), { timeout: 10_000 });
+  expect(progress.getStatus()).toMatchObject({ isPaced: true, stage: 'processing' });
+  expect(saver.inFlight.count()).toBe(1);
+  expect([saver.inFlight.canFinishWithin(1000), saver.inFlight.canFinishWithin(60_000)]).toEqual([false, true]);
+  running = false;
+  expect(await saved).toMatchObject({ ok: true });
+  expect(lines.filter((line) => line.includes('-readrate 8'))).toHaveLength(1);
+  expect(seen).toEqual(seen.toSorted((a, b) => a - b));
+  expectSaved(library);
+});
+
+test('the player pauses a save and takes off its pace', async () => {
+  const { saver, progress, lines, library } = createSaver({ gameRuns: () => true });
+  const saved = saver.save(match, eventsPath);
+  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(2), { timeout: 5000 });
+  await progress.togglePause();
+  expect(progress.getStatus().isPaused).toBe(true);
+  expect(saver.inFlight.canFinishWithin(60_000)).toBe(false);
+  await progress.togglePause();
+  await vi.waitFor(() => expect(lines.filter((line) => line.includes('-readrate 8'))).toHaveLength(2));
+  progress.unpace();
+  expect(await saved).toMatchObject({ ok: true });
+  expectSaved(library);
+});

@@ -1,0 +1,38 @@
+import { sidecarPathOf } from '../../../../shared/media-paths.ts';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import type { AppLog } from '../../logging/app-log.ts';
+import { readJson } from '../../storage/files/update-json.ts';
+import { writeFileSafely } from '../../storage/files/write-file.ts';
+import type { ExtractionJob } from './extraction-job.ts';
+
+/** Puts the match's live events beside its video, as the sidecar that everyone else adds to. */
+export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, log: AppLog): Promise<void> {
+  const path = sidecarPathOf(job.outputFile);
+  const earlier = await readJson<Sidecar>(path).catch(() => null);
+  // Written before the app was cut off: the player may have added notes since.
+  if (earlier?.metadata?.id === job.id) return;
+
+  const sidecar: Sidecar = {
+    schemaVersion: 2,
+    events: [],
+    notes: [],
+    roundCalibration: {},
+    ...(await readLiveEvents(job.snapshotPath, log)),
+    metadata: job.metadata,
+    videoStartTime: job.videoStartTime,
+  };
+  if (audioOnly) sidecar.audioOnly = true;
+  await writeFileSafely(path, JSON.stringify(sidecar, null, 2));
+  log.info(`Moved game events to ${path}`);
+}
+
+async function readLiveEvents(path: string, log: AppLog): Promise<Partial<Sidecar>> {
+  try {
+    const found = await readJson<Partial<Sidecar>>(path);
+    if (!found) log.warn('Events snapshot not found, nothing to move');
+    return found ?? {};
+  } catch (error) {
+    log.error('Failed to move events file:', error);
+    return {};
+  }
+}

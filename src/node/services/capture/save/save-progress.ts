@@ -1,0 +1,139 @@
+import type { ProcessingStatus } from '../../../../shared/records/processing-status.ts';
+import type { AppEvents } from '../../../app-events.ts';
+import type { AppLog } from '../../logging/app-log.ts';
+import type { FfmpegProgress } from '../../media/ffmpeg-progress.ts';
+import type { RunningFfmpeg } from '../../media/run-ffmpeg.ts';
+import { pictureStream, type Stream } from '../recording/clip-name.ts';
+
+const idle: ProcessingStatus = {
+  isProcessing: false,
+  isPaused: false,
+  isPaced: false,
+  progress: 0,
+  video: 0,
+  audio: 0,
+  total: 0,
+  stage: 'idle',
+};
+
+/** A run of the video tool that can be paused, and stopped to start over. */
+type Run = { ffmpeg: RunningFfmpeg; readRate: number | null; stop(reason: string): void };
+
+type Needs = { appEvents: AppEvents; log: AppLog; isGameRunning(): boolean };
+
+/** How far the save under way is, and the player's hold on it. */
+export class SaveProgress {
+  private status = idle;
+  private run: Run | undefined;
+  private doneSec = 0;
+  private fullSpeedAsked = false;
+  private unpacedAtSec: number | null = null;
+  private restartAsked = false;
+  private readonly needs: Needs;
+
+  constructor(needs: Needs) {
+    this.needs = needs;
+  }
+
+  getStatus(): ProcessingStatus {
+    return structuredClone(this.status);
+  }
+
+  /** Footage in seconds of the paced run; null while none is paced. */
+  get pacedSave() {
+    const { run, doneSec, status } = this;
+    return run?.readRate ? { readRate: run.readRate, totalSec: status.total, doneSec } : null;
+  }
+
+  /** Whether the game has to be spared now. */
+  isSparing() {
+    return this.needs.isGameRunning() && !this.fullSpeedAsked;
+  }
+
+  begin(totalSec: number) {
+    this.doneSec = 0;
+    this.unpacedAtSec = null;
+    this.restartAsked = false;
+    this.update({ ...idle, isProcessing: true, isPaced: this.isSparing(), total: totalSec });
+  }
+
+  end() {
+    this.fullSpeedAsked = false;
+    this.update(idle);
+  }
+
+  copied(stream: Stream, percent: number) {
+    this.update(stream === pictureStream ? { video: percent } : { audio: percent });
+    const { video, audio } = this.status;
+    this.reach(Math.round((video + audio) / 2));
+  }
+
+  started(run: Run) {
+    this.run = run;
+    this.update({ stage: 'processing', isPaced: run.readRate !== null, isPaused: false });
+  }
+
+  advanced({ doneSec, timemark, percent = 0, frames, currentFps, currentKbps }: FfmpegProgress) {
+    // A run that started over is behind the one before it.
+    if (doneSec < this.doneSec) return;
+    this.doneSec = doneSec;
+    const { total } = this.status;
+    const reached = percent >= 1 || !total ? percent : Math.min(99, (doneSec / total) * 100);
+    this.update({ ffmpegProgress: { timemark, percent: reached, frames, currentFps, currentKbps } });
+    this.reach(Math.floor(reached));
+  }
+
+  ended() {
+    this.run = undefined;
+    this.update({ isPaused: false, isPaced: false });
+  }
+
+  /** Goes on at full speed, whatever the game does. */
+  unpace() {
+    if (!this.status.isPaced) return;
+    this.fullSpeedAsked = true;
+    if (!this.run) return this.update({ isPaced: false });
+    this.unpacedAtSec = this.doneSec;
+    this.run.stop("Paced save stopped at the player's request for full speed");
+  }
+
+  async togglePause() {
+    const { run, needs } = this;
+    if (!run) return;
+    if (!this.status.isPaused) {
+      if (await run.ffmpeg.pause()) this.update({ isPaused: true });
+      else needs.log.warn("Couldn't pause the match save's ffmpeg");
+      return;
+    }
+    // Its clock ran on: it would read at full speed until it has caught up.
+    const wouldRush = run.readRate !== null && needs.isGameRunning();
+    if (wouldRush) needs.log.info('Resuming a paced save with CS2 open, starting it over at its pace');
+    else if (await run.ffmpeg.resume()) return this.update({ isPaused: false });
+    else needs.log.warn("Couldn't resume the match save's ffmpeg, starting it over");
+    this.restartAsked = true;
+    run.stop('Save stopped to start over');
+    this.update({ isPaused: false });
+  }
+
+  /** Gives, once, the second at which the player asked for full speed. */
+  takeUnpace() {
+    const atSec = this.unpacedAtSec;
+    this.unpacedAtSec = null;
+    return atSec;
+  }
+
+  takeRestart() {
+    const asked = this.restartAsked;
+    this.restartAsked = false;
+    return asked;
+  }
+
+  private reach(progress: number) {
+    if (progress > this.status.progress) this.update({ progress: Math.min(100, progress) });
+  }
+
+  private update(changes: Partial<ProcessingStatus>) {
+    this.status = { ...this.status, ...changes };
+    this.needs.appEvents.emit('processingStatus', this.getStatus());
+  }
+}

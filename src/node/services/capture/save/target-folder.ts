@@ -1,0 +1,33 @@
+import { mkdir, open, rm, stat, statfs } from 'node:fs/promises';
+import { join } from 'node:path';
+import { spareBytes } from '../tuning.ts';
+
+/** Whether a video could be written there now. Makes the folder when it is missing. */
+export async function canWriteIn(folder: string): Promise<boolean> {
+  const trial = join(folder, `.tolvanex-trial-${process.pid}-${Math.random().toString(36).slice(2)}`);
+  try {
+    await mkdir(folder, { recursive: true });
+    const file = await open(trial, 'wx');
+    await file.close();
+    await rm(trial, { force: true });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export async function hasRoomFor(files: readonly string[], folder: string): Promise<boolean> {
+  const sizes = await Promise.all(
+    files.map((path) =>
+      stat(path).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  );
+  const drive = await statfs(folder).catch(() => undefined);
+  return !drive || sizes.reduce((sum, size) => sum + size, spareBytes) <= drive.bavail * drive.bsize;
+}
+
+/** Also by the words of the video tool. */
+export const isDriveFull = (error: unknown) => /ENOSPC|no space left/i.test(String((error as Error)?.message));
