@@ -1,6 +1,8 @@
 /** Values of saving, finding and recovering recordings. */
 
 const second = 1000;
+const minute = 60 * second;
+const hour = 60 * minute;
 
 /** Length of a recorded chunk when the chunks themselves don't tell. */
 export const usualChunkMs = 3 * second;
@@ -21,3 +23,16 @@ export const spareBytes = 16 * 1024 * 1024;
 /** After so many failed tries, or launches that didn't live to its end, a save is given up and its chunks are freed. */
 export const mostFailures = 3;
 export const mostAttempts = 6;
+
+/** A newest recording this much older than a match has nothing to do with it. */
+export const staleAfterMs = 6 * hour;
+
+/** How far around a moment Steam's recorder log is searched: for other apps, and for why a recording stopped. */
+export const otherAppMarginMs = 2 * minute;
+export const stopWindowMs = 2 * minute;
+export const linesNearStop = 12;
+
+/** When a match has run so long, there has to be a recording of it; a first miss is looked at once more. */
+export const probeAfterMs = minute;
+export const probeRetryMs = 2 * minute;
+export const probeLookBackMs = minute;

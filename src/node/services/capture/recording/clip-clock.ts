@@ -42,7 +42,8 @@ export async function readClipClock(folder: string, numbers: readonly number[]):
   const folderEpochMs = isUtc ? name.utcMs : name.localMs;
   // A name holds whole seconds, and recording begins a little later. The times at which the chunks were
   // finished tell it better, unless somebody copied the files.
-  const startEpochMs = agree(starts) ? middle : folderEpochMs;
+  const isOfThatDay = Math.abs(middle - folderEpochMs) < 15 * 3_600_000;
+  const startEpochMs = isOfThatDay && agree(starts) ? middle : folderEpochMs;
   return { startEpochMs, chunkMs, folderEpochMs, phase: { appliedS: (startEpochMs - folderEpochMs) / 1000 } };
 }
 

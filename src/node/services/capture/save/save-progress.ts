@@ -3,6 +3,7 @@ import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { FfmpegProgress } from '../../media/ffmpeg-progress.ts';
 import type { RunningFfmpeg } from '../../media/run-ffmpeg.ts';
+import type { LatestCopy } from '../recording/explain-missing.ts';
 import { pictureStream, type Stream } from '../recording/clip-name.ts';
 
 const idle: ProcessingStatus = {
@@ -25,6 +26,8 @@ type Needs = { appEvents: AppEvents; log: AppLog; isGameRunning(): boolean };
 export class SaveProgress {
   private status = idle;
   private run: Run | undefined;
+  /** The run under way, else the last one. */
+  latestCopy: LatestCopy | null = null;
   private doneSec = 0;
   private fullSpeedAsked = false;
   private unpacedAtSec: number | null = null;
@@ -70,6 +73,7 @@ export class SaveProgress {
 
   started(run: Run) {
     this.run = run;
+    this.latestCopy = { startedMs: Date.now(), endedMs: null, readRate: run.readRate };
     this.update({ stage: 'processing', isPaced: run.readRate !== null, isPaused: false });
   }
 
@@ -85,6 +89,7 @@ export class SaveProgress {
 
   ended() {
     this.run = undefined;
+    if (this.latestCopy) this.latestCopy.endedMs = Date.now();
     this.update({ isPaused: false, isPaced: false });
   }
 
