@@ -54,6 +54,12 @@ test.each<{ name: string; clip: Clip; startsMs: number; addedS: number }>([
     startsMs: startMs,
     addedS: 0,
   },
+  {
+    name: 'a PC whose clock was wrong',
+    clip: { writtenMs: (number) => inTime(number) - 1e9 },
+    startsMs: startMs,
+    addedS: 0,
+  },
   { name: 'copied files', clip: { writtenMs: () => startMs + 90_000 }, startsMs: startMs, addedS: 0 },
 ])('a clip’s clock: $name', async ({ clip, startsMs, addedS }) => {
   const clock = await clipClock(makeClip(clip));
@@ -66,17 +72,13 @@ test.each<{ name: string; clip: Clip; startsMs: number; addedS: number }>([
 });
 
 test('clips tell what they cover; other apps and strange folders are left out', async () => {
-  for (const name of ['bg_730_20260131_190000', 'fg_730_20260131_180000', 'bg_10_20260131_180000', 'notes'])
-    makeClip({ name });
+  for (const name of ['fg_730_20260131_180000', 'bg_10_20260131_180000', 'notes']) makeClip({ name });
+  makeClip({ name: 'bg_730_20260131_170000', writtenMs: (number) => inTime(number) - 3_600_000 });
   makeClip({ name: 'bg_730_20260131_200000', numbers: [] });
+  const covered = { coverStartS: startMs / 1000 + 9, coverEndS: startMs / 1000 + 24 };
   expect(await listRecordingClips(root)).toMatchObject([
-    {
-      name: 'fg_730_20260131_180000',
-      chunkNumbers: [4, 5, 6, 7, 8],
-      coverStartS: startMs / 1000 + 9,
-      coverEndS: startMs / 1000 + 24,
-    },
-    { name: 'bg_730_20260131_190000' },
+    { name: 'bg_730_20260131_170000' },
+    { name: 'fg_730_20260131_180000', chunkNumbers: [4, 5, 6, 7, 8], ...covered },
   ]);
   expect(await listRecordingClips(join(root, 'none'))).toEqual([]);
 });

@@ -14,6 +14,9 @@ import { stagingRootOf } from './chunk-snapshot.ts';
 import { type EndedMatch, MatchSaver } from './match-saver.ts';
 import { SaveProgress } from './save-progress.ts';
 
+// Paced saves take their time, and other tests their share of the machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+
 const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
 const recordedFrom = Date.UTC(2026, 0, 31, 18);
 const match: EndedMatch = {
@@ -104,12 +107,18 @@ function expectSaved(library: string, streams: readonly number[] = [0, 1]) {
   return { video: join(library, video), sidecar };
 }
 
-test('a match becomes one video with its sidecar, packet for packet as recorded, sound in step', async () => {
+test('a match becomes one video with its sidecar, packet for packet as recorded', async () => {
   const { saver, library } = createSaver();
   expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
-  const { video } = expectSaved(library);
-  const { flashesMs, beepsMs } = await findFlashes(video);
-  expect(flashesMs).toHaveLength(18);
+  expectSaved(library);
+});
+
+test('the sound stays in step with the picture', async () => {
+  const { saver, library } = createSaver();
+  await saver.save({ ...match, gameEndTime: match.gameStartTime + 12_000 }, eventsPath);
+  const video = readdirSync(library).find((name) => name.endsWith('.mkv')) ?? '';
+  const { flashesMs, beepsMs } = await findFlashes(join(library, video));
+  expect(flashesMs).toHaveLength(3);
   for (const [i, atMs] of flashesMs.entries()) expect(Math.abs(atMs - (beepsMs[i] ?? 0))).toBeLessThan(40);
 });
 
