@@ -1,131 +1,117 @@
 import { join } from 'node:path';
-import packageJson from '../../package.json' with { type: 'json' };
-import { type AppEvents, createAppEvents } from './app-events.ts';
-import { analyticsToken, readEndpoints } from './endpoints.ts';
+import { analyticsToken } from './endpoints.ts';
 import type { InstanceConfig } from './instance.ts';
+import { QuitSequence } from './lifecycle/quit.ts';
 import { procedures } from './rpc/router.ts';
 import { servePort } from './rpc/serve-port.ts';
-import { Analytics } from './services/analytics/analytics.ts';
-import { RemoteFlags } from './services/analytics/remote-flags.ts';
-import { SessionIgnore } from './services/capture/session-ignore.ts';
-import { addSkippedWindow } from './services/capture/skipped-windows.ts';
-import { GameStateStore } from './services/game/game-state-store.ts';
-import type { AppLog } from './services/logging/app-log.ts';
-import { createLogs } from './services/logging/create-logs.ts';
-import type { Diagnostics } from './services/logging/diagnostics.ts';
-import { RemoteLog } from './services/logging/remote-log.ts';
-import { MapFiles, mapFolders } from './services/mapcontrol/map-files.ts';
-import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
-import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
-import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
+import { type AppOptions, buildServices, type Services } from './services.ts';
+import { sightLineBridge } from './services/mapcontrol/sight-line-bridge.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
-import type { SecretStore } from './services/settings/secret-store.ts';
-import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
-import { libraryPaths, profilePaths } from './services/storage/folders.ts';
-import type { DesktopShell } from './shell/desktop-shell.ts';
+import { watchFirstConnection } from './services/startup/first-connection.ts';
 import { serveWindowFiles } from './window-files.ts';
+import { createDeepLinkRouter } from './window/deep-links.ts';
+import { MainWindow } from './window/main-window.ts';
+import { AppTray } from './window/tray.ts';
 
-/** What the procedures call. */
-export type Services = {
-  version: string;
-  appEvents: AppEvents;
-  shell: DesktopShell;
-  log: AppLog;
-  diagnostics: Diagnostics;
-  analytics: Analytics;
-  flags: RemoteFlags;
-  showNotification: ShowNotification;
-  settings: SettingsStore;
-  secrets: SecretStore;
-  gameState: GameStateStore;
-  sessionIgnore: SessionIgnore;
-  maps: MapFiles;
-  /** Throws when FFmpeg is missing. */
-  ffmpegPath(): string;
-  frameTimes: FrameTimesStore;
-};
+/** How long a quit waits for a match video, and then for services that don't stop. */
+const quitWaitMs = 60_000;
+const stopWaitMs = 2000;
 
-export type AppOptions = { shell: DesktopShell; profile: string; instance: InstanceConfig };
+/** The one place that knows the order in which services start and stop. */
+export async function startApp(options: AppOptions) {
+  const { shell, profile, instance } = options;
+  const services = buildServices(options);
+  const { log, settings, sessionIgnore, coaching, teamCloud, memoryMonitor, showNotification } = services;
+  const { appEvents, analytics } = services;
+  const capture: typeof analytics.capture = (...event) => analytics.capture(...event);
+  const { env } = process;
 
-/** Builds the services and starts them in their order: the one place that knows it. */
-export async function startApp({ shell, profile, instance }: AppOptions) {
-  const { version } = packageJson;
-  const { packaged } = shell;
-  const now = () => shell.now();
-  const paths = profilePaths(profile);
-  // Only Electron has one.
-  const resourcesFolder = (process as { resourcesPath?: string }).resourcesPath;
-  const warn: AppLog['warn'] = (...line) => log.warn(...line);
-  const remoteLog = new RemoteLog({ version, packaged, now, warn });
-  const { log, diagnostics } = createLogs({ folder: paths.logs, packaged, now, sinks: [remoteLog.sink] });
-  const endpoints = readEndpoints(warn);
-  const online = {
-    address: endpoints.analytics,
-    token: analyticsToken(),
-    version,
-    now,
-    steamId: () => settings.getSettings().steam64Id ?? settings.getSettings().leetify?.steam64Id,
-    warn,
-  };
-  const appEvents = createAppEvents();
-  const analytics = new Analytics(online);
-  const capture: Analytics['capture'] = (...event) => analytics.capture(...event);
   await shell.whenReady();
-  const { settings, secrets } = openSettings({ paths, vault: shell.secrets, appEvents, log });
   await settings.start();
-  const clientId = await settings.getClientId(() => readMachineSeed(log));
-  remoteLog.start({ address: endpoints.logs, token: online.token, clientId });
-  analytics.start(clientId);
-  const gameState = new GameStateStore({ appEvents });
-  const sessionIgnore = new SessionIgnore({
-    appEvents,
-    gameState,
-    // No service follows a match's events yet.
-    resetLiveEvents() {},
-    async skipWindow(window) {
-      await addSkippedWindow(libraryPaths(settings.getSettings()).skippedWindows, window);
-    },
-    capture,
-    now,
-    log,
-  });
+  await startReporting(services, instance);
+  if (!instance.ownsCapture || !instance.runsBackgroundWork) {
+    const onOff = (on: boolean) => (on ? 'on' : 'off');
+    log.info(
+      `[dev] worktree instance ${instance.label ?? ''}: capture ${onOff(instance.ownsCapture)}, background work ${onOff(instance.runsBackgroundWork)}, profile ${profile}`,
+    );
+  }
   sessionIgnore.start();
-  const services: Services = {
-    version,
-    appEvents,
+  // A checkout must not start with the system.
+  if (shell.packaged) shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
+
+  const window = new MainWindow({ ...services, instance, isQuitting: () => quit.quitting });
+  const tray = new AppTray({
     shell,
-    log,
-    diagnostics,
-    analytics,
-    flags: new RemoteFlags(online),
-    showNotification: createShowNotification({
-      notify: (notice) => shell.notify(notice),
-      hidden: instance.hidden,
-      capture,
-      log,
-    }),
-    settings,
-    secrets,
-    gameState,
+    instanceLabel: instance.label,
     sessionIgnore,
-    maps: new MapFiles({
-      folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
-      log: warn,
-    }),
-    ffmpegPath: createFfmpegPath({
-      env: process.env,
-      packaged,
-      resourcesFolder,
-      workingFolder: process.cwd(),
-      scriptFolder: import.meta.dirname,
-    }),
-    frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),
-  };
-  await shell.openWindow({
-    shown: !instance.startMinimized && !instance.hidden,
+    startOnStartup: () => settings.getSettings().startOnStartup ?? false,
+    setStartupBehavior(on) {
+      if (shell.setLoginItem(on)) void settings.setSettings({ startOnStartup: on });
+      else tray.update();
+    },
+    showWindow: () => window.show(),
+    warn: log.warn,
+  });
+  let stopWatching = () => {};
+  const quit = new QuitSequence({
+    saves: services.saves,
+    onHold() {
+      window.hide();
+      tray.holdForSave();
+      showNotification({
+        kind: 'quit_hold',
+        title: 'Saving your match first',
+        body: 'Tolvanex closes as soon as the video is saved.',
+      });
+    },
+    onHeld: ({ settled, waitedMs }) => capture('QUIT_HELD_FOR_CAPTURE', { settled, waited_ms: waitedMs }),
+    stops: [
+      () => stopWatching(),
+      () => sessionIgnore.stop(),
+      () => memoryMonitor.stop(),
+      () => coaching.shutdown(),
+      () => teamCloud.shutdown(),
+      () => settings.stop(),
+    ],
+    flushes: [() => services.remoteLog.stop(), () => analytics.stop()],
+    quit: () => shell.quit(),
+    log,
+    quitWaitMs,
+    stopWaitMs,
+  });
+  shell.onQuit(() => quit.mayQuit());
+
+  await window.open({
     page: serveWindowFiles(join(import.meta.dirname, '../window')),
     media: {},
     onPort: (port) => servePort(procedures, port, services),
-    bridge: {},
+    bridge: sightLineBridge,
   });
+  tray.update();
+  appEvents.on('sessionIgnoreChanged', () => tray.update());
+  appEvents.on('settingsUpdated', () => tray.update());
+
+  stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
+  const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;
+  if (background) coaching.start();
+  if (background || env.TOLVANEX_TEAM_API_URL) teamCloud.start();
+  memoryMonitor.start();
+  shell.onDeepLink(
+    'tolvanex',
+    createDeepLinkRouter({
+      pairCoach: (code) => coaching.handleDeepLinkCode(code),
+      claimShare: (code) => coaching.handleDeepLinkShareCode(code),
+      joinTeam: (code) => teamCloud.handleDeepLinkCode(code),
+      warn: log.warn,
+    }),
+  );
+}
+
+/** Online services get to know this install, where the build has their addresses. */
+async function startReporting(services: Services, instance: InstanceConfig) {
+  const { settings, log, remoteLog, analytics, endpoints, shell } = services;
+  const clientId = await settings.getClientId(() => readMachineSeed(log));
+  remoteLog.start({ address: endpoints.logs, token: analyticsToken(), clientId });
+  analytics.start(clientId);
+  analytics.capture('APP_SESSION_STARTED', { start_minimized: instance.startMinimized, packaged: shell.packaged });
 }

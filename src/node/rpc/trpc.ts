@@ -1,5 +1,5 @@
 import { initTRPC } from '@trpc/server';
-import type { Services } from '../main.ts';
+import type { Services } from '../services.ts';
 
 export type Context = Services & {
   /** Set for a subscription that goes on after a lost connection. */

@@ -8,7 +8,8 @@ export type NotificationRequest = {
     | 'coach_notes_received'
     | 'recording_never_set_up'
     | 'quit_hold'
-    | 'tray_hint';
+    | 'tray_hint'
+    | 'link_unavailable';
   title: string;
   body: string;
   /** A richer layout for Windows. */

@@ -1,0 +1,135 @@
+import packageJson from '../../package.json' with { type: 'json' };
+import { type AppEvents, createAppEvents } from './app-events.ts';
+import { analyticsToken, type Endpoints, readEndpoints } from './endpoints.ts';
+import type { InstanceConfig } from './instance.ts';
+import type { SavesInFlight } from './lifecycle/quit.ts';
+import { Analytics } from './services/analytics/analytics.ts';
+import { RemoteFlags } from './services/analytics/remote-flags.ts';
+import { SessionIgnore } from './services/capture/session-ignore.ts';
+import { addSkippedWindow } from './services/capture/skipped-windows.ts';
+import { GameStateStore } from './services/game/game-state-store.ts';
+import type { AppLog } from './services/logging/app-log.ts';
+import { createLogs } from './services/logging/create-logs.ts';
+import type { Diagnostics } from './services/logging/diagnostics.ts';
+import { RemoteLog } from './services/logging/remote-log.ts';
+import { MapFiles, mapFolders } from './services/mapcontrol/map-files.ts';
+import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
+import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
+import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
+import type { SecretStore } from './services/settings/secret-store.ts';
+import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
+import { MemoryMonitor } from './services/startup/memory-monitor.ts';
+import { libraryPaths, profilePaths } from './services/storage/folders.ts';
+import { CoachingManager, TeamCloudSync } from './services/team/online-rooms.ts';
+import type { DesktopShell } from './shell/desktop-shell.ts';
+
+/** Every service of the main process, built but not started. Procedures get this record too. */
+export type Services = {
+  version: string;
+  paths: ReturnType<typeof profilePaths>;
+  endpoints: Endpoints;
+  appEvents: AppEvents;
+  shell: DesktopShell;
+  log: AppLog;
+  diagnostics: Diagnostics;
+  remoteLog: RemoteLog;
+  analytics: Analytics;
+  flags: RemoteFlags;
+  showNotification: ShowNotification;
+  settings: SettingsStore;
+  secrets: SecretStore;
+  gameState: GameStateStore;
+  sessionIgnore: SessionIgnore;
+  saves: SavesInFlight;
+  maps: MapFiles;
+  /** Throws when FFmpeg is missing. */
+  ffmpegPath(): string;
+  frameTimes: FrameTimesStore;
+  coaching: CoachingManager;
+  teamCloud: TeamCloudSync;
+  memoryMonitor: MemoryMonitor;
+};
+
+export type AppOptions = { shell: DesktopShell; profile: string; instance: InstanceConfig };
+
+export function buildServices({ shell, profile, instance }: AppOptions): Services {
+  const { version } = packageJson;
+  const { packaged } = shell;
+  const now = () => shell.now();
+  const paths = profilePaths(profile);
+  // Only Electron has one.
+  const resourcesFolder = (process as { resourcesPath?: string }).resourcesPath;
+  const appEvents = createAppEvents();
+
+  const warn: AppLog['warn'] = (...line) => log.warn(...line);
+  const endpoints = readEndpoints(warn);
+  const remoteLog = new RemoteLog({ version, packaged, now, warn });
+  const { log, diagnostics } = createLogs({ folder: paths.logs, packaged, now, sinks: [remoteLog.sink] });
+  const { settings, secrets } = openSettings({ paths, vault: shell.secrets, appEvents, log });
+  const online = {
+    address: endpoints.analytics,
+    token: analyticsToken(),
+    version,
+    now,
+    steamId: () => settings.getSettings().steam64Id ?? settings.getSettings().leetify?.steam64Id,
+    warn,
+  };
+  const analytics = new Analytics(online);
+  const capture: Analytics['capture'] = (...event) => analytics.capture(...event);
+  const showNotification = createShowNotification({
+    notify: (notice) => shell.notify(notice),
+    hidden: instance.hidden,
+    capture,
+    log,
+  });
+
+  const gameState = new GameStateStore({ appEvents });
+  const sessionIgnore = new SessionIgnore({
+    appEvents,
+    gameState,
+    // No service follows a match's events yet.
+    resetLiveEvents() {},
+    async skipWindow(window) {
+      await addSkippedWindow(libraryPaths(settings.getSettings()).skippedWindows, window);
+    },
+    capture,
+    now,
+    log,
+  });
+  const tell = (title: string, body: string) => void showNotification({ kind: 'link_unavailable', title, body });
+
+  return {
+    version,
+    paths,
+    endpoints,
+    appEvents,
+    shell,
+    log,
+    diagnostics,
+    remoteLog,
+    analytics,
+    flags: new RemoteFlags(online),
+    showNotification,
+    settings,
+    secrets,
+    gameState,
+    sessionIgnore,
+    // Nothing saves matches yet.
+    saves: { count: () => 0, canFinishWithin: () => true, settled: async () => true },
+    maps: new MapFiles({
+      folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
+      log: warn,
+    }),
+    ffmpegPath: createFfmpegPath({
+      env: process.env,
+      packaged,
+      resourcesFolder,
+      workingFolder: process.cwd(),
+      scriptFolder: import.meta.dirname,
+    }),
+    frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),
+    coaching: new CoachingManager({ tell }),
+    teamCloud: new TeamCloudSync({ tell }),
+    memoryMonitor: new MemoryMonitor({ appEvents, folder: profile, now, capture, log }),
+  };
+}
