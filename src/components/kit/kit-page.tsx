@@ -5,7 +5,6 @@ import { Choice } from './choice.tsx';
 import { Basics } from './page/basics.tsx';
 import { Floating } from './page/floating.tsx';
 import { forceStates } from './page/force-states.ts';
-import { Reports } from './page/reports.tsx';
 import { RowsAndSettings } from './page/rows.tsx';
 import { Tooltips } from './tooltips.tsx';
 
@@ -23,7 +22,7 @@ export function KitPage() {
       <Basics />
       <Floating />
       <RowsAndSettings />
-      <div className="flex items-center gap-6 px-6 py-5">
+      <div className="flex gap-6 px-6 py-5">
         <Choice
           label="Preset"
           value={preset}
@@ -39,7 +38,6 @@ export function KitPage() {
             { value: 'light', label: 'Light' },
           ]}
         />
-        <Reports />
       </div>
       <Tooltips />
     </main>

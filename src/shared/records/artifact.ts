@@ -294,10 +294,11 @@ export type Breakable = {
   attackerSteamId: string | null;
   attackerName: string | null;
   weapon: string;
-  position: Vector;
+  /** Where the attacker stood and looked; null when nobody broke it by hand. */
+  position: Vector | null;
   /** Degrees, to 0.1. */
-  yaw: number;
-  pitch: number;
+  yaw: number | null;
+  pitch: number | null;
 };
 
 type Collections = {

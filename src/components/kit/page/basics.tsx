@@ -22,7 +22,6 @@ import { Swatches } from '../swatches.tsx';
 import { Tabs } from '../tabs.tsx';
 import { TextField } from '../text-field.tsx';
 import { ToolRow } from '../tool-row.tsx';
-import { report, says } from './reports.tsx';
 import { Box, Sheet, State } from './sheet.tsx';
 
 const nothing = () => {};
@@ -116,7 +115,7 @@ function Sizes() {
       <Button size="large">32 in dialogs</Button>
       <div className="h-px w-full bg-border" />
       <span className="flex items-center gap-2 text-muted-foreground">
-        <ConfirmButton confirm="Remove 12 matches" onConfirm={says('Removed all')}>
+        <ConfirmButton confirm="Remove 12 matches" onConfirm={nothing}>
           Remove all
         </ConfirmButton>
         first press
@@ -274,10 +273,7 @@ function Sliders() {
           max={560}
           step={10}
           format={(gb) => `${gb} GB`}
-          onCommit={(gb) => {
-            setLimit(gb);
-            report(`Saved ${gb} GB`);
-          }}
+          onCommit={setLimit}
         />
       </State>
       <State name="Focus" show="focus-visible">
@@ -429,7 +425,7 @@ export const Basics = () => (
       <PickOrCreate />
     </Box>
     <Box title="Off, and why">
-      <Button icon={PaperPlaneTiltIcon} onClick={says('Sent')} disabledReason="Play a match or import a demo first">
+      <Button icon={PaperPlaneTiltIcon} disabledReason="Play a match or import a demo first">
         Send to coach
       </Button>
       <Button

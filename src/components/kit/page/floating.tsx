@@ -23,7 +23,6 @@ import { Popover } from '../popover.tsx';
 import { TextField } from '../text-field.tsx';
 import { ToolRow } from '../tool-row.tsx';
 import { tipLook, TipText } from '../tooltips.tsx';
-import { says } from './reports.tsx';
 import { Box, Sheet } from './sheet.tsx';
 
 const nothing = () => {};
@@ -33,20 +32,20 @@ function MatchMenu() {
   const [sort, setSort] = useState('newest');
   return (
     <>
-      <MenuItem icon={PlayIcon} chord="Enter" onSelect={says('Opened')}>
+      <MenuItem icon={PlayIcon} chord="Enter" onSelect={nothing}>
         Open
       </MenuItem>
-      <MenuItem icon={FolderSimpleIcon} chord="F" onSelect={says('Filed')}>
+      <MenuItem icon={FolderSimpleIcon} chord="F" onSelect={nothing}>
         File…
       </MenuItem>
       <MenuCheck icon={ShieldCheckIcon} on={kept} onChange={setKept}>
         Never delete
       </MenuCheck>
       <SubMenu icon={ExportIcon} label="Share">
-        <MenuItem onSelect={says('Shared the match')}>With the match</MenuItem>
-        <MenuItem onSelect={says('Shared the notes')}>Notes only</MenuItem>
+        <MenuItem onSelect={nothing}>With the match</MenuItem>
+        <MenuItem onSelect={nothing}>Notes only</MenuItem>
       </SubMenu>
-      <MenuItem icon={ArrowClockwiseIcon} disabledReason="Its demo is gone" onSelect={says('Updated')}>
+      <MenuItem icon={ArrowClockwiseIcon} disabledReason="Its demo is gone" onSelect={nothing}>
         Update replay
       </MenuItem>
       <MenuRule />
@@ -60,7 +59,7 @@ function MatchMenu() {
         ]}
       />
       <MenuRule />
-      <MenuItem icon={TrashIcon} chord="2" danger onSelect={says('Asked to delete')}>
+      <MenuItem icon={TrashIcon} chord="2" danger onSelect={nothing}>
         Delete…
       </MenuItem>
     </>
@@ -166,8 +165,8 @@ function Dialogs() {
         confirm="Delete"
         open={open === 'confirm'}
         onClose={close}
-        onConfirm={says('Deleted')}
-        instead={{ label: 'Shrink to 2D instead', onChoose: says('Shrunk') }}
+        onConfirm={nothing}
+        instead={{ label: 'Shrink to 2D instead', onChoose: nothing }}
       >
         Nuke 7–13 will be removed for good, along with its match data and 2D replay.
       </ConfirmDialog>
@@ -204,7 +203,7 @@ const PageStates = () => (
         <Bar width="70%" />
       </div>
     </Loading>
-    <Failed title="Couldn’t load the notes" raw="EBUSY: resource busy or locked" onAction={says('Tried again')}>
+    <Failed title="Couldn’t load the notes" raw="EBUSY: resource busy or locked" onAction={nothing}>
       The match file is open in another program.
     </Failed>
   </div>

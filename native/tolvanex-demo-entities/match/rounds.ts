@@ -1,0 +1,119 @@
+import type { RoundEnd, RoundMark } from '../match-extract.ts';
+import type { EntityWatcher } from '../recording/entities.ts';
+import type { Entity, EntityClass } from '../recording/entity-class.ts';
+import type { GameEvent } from '../recording/game-events.ts';
+import type { RecordingReader } from '../recording/recording-reader.ts';
+
+/** The game's reasons for ending a round, as artifacts name them. */
+const endReasons: Record<number, string> = {
+  1: 'bomb_exploded',
+  7: 'bomb_defused',
+  8: 'ct_win',
+  9: 't_win',
+  10: 'round_draw',
+  11: 'hostages_rescued',
+  12: 'target_saved',
+  13: 'hostages_not_rescued',
+  16: 'game_commencing',
+  17: 't_surrender',
+  18: 'ct_surrender',
+};
+
+/** An event and a counter tell of the same moment within this many ticks. */
+const sameMomentTicks = 16;
+
+/**
+ * Rounds start and end by events or, in newer recordings, only by counters of the game rules. Both are read;
+ * whichever comes first counts.
+ */
+export class Rounds {
+  readonly starts: RoundMark[] = [];
+  readonly freezeEnds: RoundMark[] = [];
+  readonly ends: RoundEnd[] = [];
+  tickIntervalS = 1 / 64;
+  private fields = { freeze: 0, warmup: 0, played: 0, starts: 0, ends: 0, winner: 0, reason: 0 };
+  private rules: Entity | undefined;
+  private starting = false;
+  private goingLive = false;
+  private ending: { winner: number; reason: number } | undefined;
+  private last: { starts: number; ends: number; freeze: number } | undefined;
+  private readonly reader: Pick<RecordingReader, 'serverTick'>;
+
+  constructor(reader: Pick<RecordingReader, 'serverTick'>) {
+    this.reader = reader;
+  }
+
+  watch(cls: EntityClass): EntityWatcher {
+    const keep = (name: string) => cls.keep(`m_pGameRules.${name}`);
+    this.fields = {
+      freeze: keep('m_bFreezePeriod'),
+      warmup: keep('m_bWarmupPeriod'),
+      played: keep('m_totalRoundsPlayed'),
+      starts: keep('m_nRoundStartCount'),
+      ends: keep('m_nRoundEndCount'),
+      winner: keep('m_iRoundWinStatus'),
+      reason: keep('m_eRoundWinReason'),
+    };
+    const follow = (rules: Entity) => this.follow(rules);
+    return { created: follow, updated: follow };
+  }
+
+  event({ name, values }: GameEvent) {
+    if (name === 'round_start') this.starting = true;
+    else if (name === 'round_freeze_end') this.goingLive = true;
+    else if (name === 'round_end') this.ending = { winner: Number(values.winner), reason: Number(values.reason) };
+  }
+
+  /** Events come before the rules' new state, so both are put together here. Says whether a round started. */
+  tickEnded(tick: number): boolean {
+    const started = this.starting && this.add(this.starts, this.mark(tick));
+    if (this.goingLive) this.add(this.freezeEnds, this.mark(tick));
+    if (this.ending) {
+      const { winner, reason } = this.ending;
+      this.add(this.ends, { ...this.mark(tick), winner, reason: endReasons[reason] ?? null });
+    }
+    this.starting = false;
+    this.goingLive = false;
+    this.ending = undefined;
+    return started;
+  }
+
+  private follow(rules: Entity) {
+    this.rules = rules;
+    const { fields, last } = this;
+    const { numbers } = rules;
+    const now = {
+      starts: numbers[fields.starts]!,
+      ends: numbers[fields.ends]!,
+      freeze: numbers[fields.freeze]!,
+    };
+    this.last = now;
+    // A recording that begins in the middle of a round has its start before its first tick.
+    if (!last) this.starting = now.freeze !== 0;
+    else {
+      if (now.starts !== last.starts || (last.freeze === 0 && now.freeze !== 0)) this.starting = true;
+      if (last.freeze !== 0 && now.freeze === 0) this.goingLive = true;
+      if (now.ends !== last.ends) {
+        this.ending ??= { winner: numbers[fields.winner]!, reason: numbers[fields.reason]! };
+      }
+    }
+  }
+
+  private add<Mark extends RoundMark>(marks: Mark[], mark: Mark): boolean {
+    const before = marks.at(-1);
+    if (before && mark.tick - before.tick <= sameMomentTicks) return false;
+    marks.push(mark);
+    return true;
+  }
+
+  private mark(tick: number): RoundMark {
+    const value = (field: number) => this.rules?.numbers[field] ?? 0;
+    return {
+      tick,
+      gameTime: Number((this.reader.serverTick * this.tickIntervalS).toFixed(4)),
+      totalRoundsPlayed: value(this.fields.played),
+      warmup: value(this.fields.warmup) !== 0,
+      freeze: value(this.fields.freeze) !== 0,
+    };
+  }
+}

@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { BitWriter } from '../../../test/pretend/demo-writer/bit-writer.ts';
+import { message } from '../../../test/pretend/demo-writer/protobuf.ts';
+import { RecordingWriter } from '../../../test/pretend/demo-writer/recording-writer.ts';
+import { messageTypes, RecordingReader } from './recording-reader.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'tolvanex-recording-'));
+const path = join(folder, 'teams.dem');
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const lastTick = 300;
+
+/** Changes an entity that was never there. */
+function updateOf(index: number): Uint8Array {
+  const bits = new BitWriter();
+  bits.bitVarint(index);
+  bits.bits(2, 0);
+  return message([2, 1], [3, true], [7, bits.take()]);
+}
+
+test('after a damaged packet the world is back with the next full one, and events are never lost', () => {
+  const writer = new RecordingWriter({ path, mapName: 'de_mirage', people: [], fullPacketTicks: 100 });
+  const team = writer.spawn('CCSTeam', 5, { m_iScore: 0 });
+  const leaving = writer.spawn('CCSTeam', 6, { m_iScore: 1 });
+  for (let tick = 1; tick <= lastTick; tick++) {
+    writer.set(team, { m_iScore: tick });
+    if (tick === 110) {
+      writer.message(messageTypes.packetEntities, updateOf(4000));
+    }
+    if (tick === 120) writer.remove(leaving);
+    if (tick === 130) writer.event('round_freeze_end', {});
+    if (tick === 150) writer.spawn('CCSTeam', 7, { m_iScore: 9 });
+    writer.nextTick();
+  }
+  writer.finish();
+
+  const scores: number[] = [];
+  const heard: string[] = [];
+  let score = 0;
+  const reader: RecordingReader = new RecordingReader({
+    wantedEvents: new Set(['round_freeze_end']),
+    event: ({ name }) => heard.push(`${name} at ${reader.tick}`),
+    classKnown(cls) {
+      if (cls.name !== 'CCSTeam') return undefined;
+      score = cls.keep('m_iScore');
+      return {
+        created: ({ index }) => heard.push(`${index} comes at ${reader.tick}`),
+        removed: ({ index }) => heard.push(`${index} goes at ${reader.tick}`),
+      };
+    },
+    tickEnded(tick) {
+      scores[tick] = reader.entities.at(5)!.numbers[score]!;
+    },
+  });
+  reader.read(path);
+
+  expect(reader.gaps).toEqual([{ fromTick: 110, toTick: 200, reason: expect.any(String) }]);
+  expect([109, 110, 199, 200, 201, lastTick].map((tick) => scores[tick])).toEqual([109, 110, 110, 200, 201, lastTick]);
+  expect(heard).toEqual(['5 comes at 1', '6 comes at 1', 'round_freeze_end at 130', '6 goes at 200', '7 comes at 200']);
+});
