@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import type { Settings } from '../../src/shared/records/settings.ts';
 import { PretendGame } from './game.ts';
 import type { HeadlessApp } from './headless-app.ts';
 import type { MatchScript } from './match-script.ts';
@@ -13,7 +14,7 @@ const zoe = { id: 1000001, name: 'Zoë', recordMode: 1 } satisfies SteamAccount;
 /** A player's machine in one folder: Steam, the game, the user's home. Nothing of the real one shows through. */
 export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
   // Blanks, quotes and umlauts are everyday names: every test lives with them.
-  const folder = join(mkdtempSync(join(tmpdir(), 'tolvanex-pc-')), "Zoë's PC");
+  const folder = join(mkdtempSync(join(tmpdir(), 'pretend-pc-')), "Zoë's PC");
   const steamFolder = join(folder, 'Steam');
   const library = join(folder, 'Steam Games');
   const home = join(folder, 'home');
@@ -32,13 +33,20 @@ export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
   const game = new PretendGame(join(library, 'steamapps/common/Counter-Strike Global Offensive'));
   await game.install();
 
+  const profile = join(folder, 'profile');
+  const writeSettings = (settings: Partial<Settings>) => {
+    mkdirSync(profile, { recursive: true });
+    writeFileSync(join(profile, 'settings.json'), JSON.stringify(settings));
+  };
+  writeSettings({ onboardingComplete: true });
+
   return {
     folder,
     steamFolder,
     recordingRoot,
     game,
     configureSteam,
-    profile: join(folder, 'profile'),
+    profile,
     /** What the app has to be started with to see this machine and no other. */
     env: {
       HOME: home,
@@ -51,10 +59,12 @@ export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
     async play({ posts }: MatchScript, app?: HeadlessApp) {
       for (const { atMs, payload } of posts) {
         if (app) await app.setClock(atMs);
-        else await setTimeout(atMs - Date.now());
+        else await setTimeout(Math.max(0, atMs - Date.now()));
         await game.post(payload);
       }
     },
+    /** Settings that the app finds at its next start, in place of those it had. */
+    writeSettings,
     async remove() {
       await game.close();
       rmSync(join(folder, '..'), { recursive: true, force: true });
