@@ -14,6 +14,8 @@ export type AppEventMap = {
   videoListUpdated: [];
   processingStatus: [status: ProcessingStatus];
   matchSaved: [match: SavedMatch];
+  /** A library file has another path now. */
+  videoMoved: [from: string, to: string];
 };
 
 /** A match that has just come into the library. Times of its session in wall-clock ms. */

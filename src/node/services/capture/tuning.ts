@@ -36,3 +36,7 @@ export const linesNearStop = 12;
 export const probeAfterMs = minute;
 export const probeRetryMs = 2 * minute;
 export const probeLookBackMs = minute;
+
+/** Held matches wait so long for saves to finish, and so long for the next look at the library. */
+export const sweepWaitMs = minute;
+export const sweepAgainMs = 5 * minute;

@@ -2,9 +2,11 @@ import type { SetupIssue } from '../../../../shared/records/app-health.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { ShowNotification } from '../../notifications/show-notification.ts';
 import { probeAfterMs, probeLookBackMs, probeRetryMs } from '../tuning.ts';
+import { clipsCovering } from './covering-clips.ts';
 import { diagnoseMissingRecording, type RecordingDiagnosis } from './diagnose-recording.ts';
 import { type ExplainNeeds, explainMissing, isRecording } from './explain-missing.ts';
 import { type LocateNeeds, locateRecording, pickCoveringClip } from './locate-recording.ts';
+import { listRecordingClips } from './recording-clips.ts';
 import { RecordingMissingError } from './save-failure.ts';
 
 type Needs = LocateNeeds &
@@ -38,10 +40,13 @@ export class RecordingWatch {
     clearTimeout(this.probeTimer);
   }
 
-  /** The clip folder of a match; rejects with the reason when there is none. */
-  async findRecording({ gameStartTime, gameEndTime, playerSteamId }: MatchTime): Promise<string> {
+  /** The clip folders of a match, by start; rejects with the reason when there are none. */
+  async findRecording({ gameStartTime, gameEndTime, playerSteamId }: MatchTime): Promise<string[]> {
     const { located, playerAccount } = await locateRecording(this.needs, playerSteamId, gameStartTime, gameEndTime);
-    if (located.folder) return located.folder.dir;
+    if (located.root) {
+      const clips = await listRecordingClips(located.root);
+      return clipsCovering(clips, gameStartTime, gameEndTime).map(({ dir }) => dir);
+    }
     if (located.roots.length === 0) throw new Error('No recording path set');
     const window = { startMs: gameStartTime, endMs: gameEndTime };
     const missing = { located, playerAccount, during: 'setup', ...window } as const;

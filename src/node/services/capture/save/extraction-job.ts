@@ -19,7 +19,6 @@ export type ExtractionJob = {
   metadata: MatchMetadata;
   /** Of the first saved frame. */
   videoStartTime: number;
-  plannedStartTime?: number;
   audioOnly: boolean;
   /** The match's live events. */
   snapshotPath: string;
@@ -27,6 +26,8 @@ export type ExtractionJob = {
   stagingDir: string;
   /** Steam's clip folder. */
   videoFolder: string;
+  /** Steam may begin a new recording during a match: all of them, by start. The first is the one above. */
+  parts?: RecordedPart[];
   outputFile: string;
   /** The library, or the held folder. */
   targetDir: string;
@@ -34,6 +35,17 @@ export type ExtractionJob = {
   /** Not all chunks are pinned yet. */
   pinning?: boolean;
 };
+
+export type RecordedPart = {
+  stagingDir: string;
+  videoFolder: string;
+  /** What its chunks cover, once they are pinned. */
+  startMs?: number;
+  endMs?: number;
+};
+
+export const partsOf = ({ parts, stagingDir, videoFolder, videoStartTime }: ExtractionJob): RecordedPart[] =>
+  parts ?? [{ stagingDir, videoFolder, startMs: videoStartTime }];
 
 const readableJob = z.looseObject({
   version: z.literal(1),

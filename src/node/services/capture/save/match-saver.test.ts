@@ -10,6 +10,7 @@ import { createAppEvents } from '../../../app-events.ts';
 import { createAppLog } from '../../logging/app-log.ts';
 import { createDiskLane } from '../../media/disk-lane.ts';
 import { createFfmpegPath } from '../../media/ffmpeg-path.ts';
+import { probeMedia } from '../../media/probe-media.ts';
 import { stagingRootOf } from './chunk-snapshot.ts';
 import { type EndedMatch, MatchSaver } from './match-saver.ts';
 import { SaveProgress } from './save-progress.ts';
@@ -40,11 +41,13 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 let pc: string;
 let clip: string;
+let clips: string[];
 let eventsPath: string;
 beforeEach(() => {
   pc = mkdtempSync(join(folder, "Bob's "));
   clip = join(pc, 'rec', 'video', basename(recorded));
   cpSync(recorded, clip, { recursive: true, preserveTimestamps: true });
+  clips = [clip];
   eventsPath = join(pc, 'events-1.json');
   writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'bombExplode', timestamp: 5, round: 1 }] }));
 });
@@ -53,7 +56,11 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
   const lines: string[] = [];
   const log = createAppLog({ now: Date.now, lowest: 'info', sinks: [({ text }) => lines.push(text)] });
   const appEvents = createAppEvents();
-  const progress = new SaveProgress({ appEvents, log, isGameRunning: gameRuns });
+  const progress = new SaveProgress({
+    onChange: (status) => appEvents.emit('processingStatus', status),
+    log,
+    isGameRunning: gameRuns,
+  });
   const failures: unknown[] = [];
   const saver = new MatchSaver({
     ffmpegPath,
@@ -66,7 +73,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     library: () => library,
     heldMatches: join(pc, 'held'),
     pendingSaves: join(pc, 'pending'),
-    findRecording: async () => clip,
+    findRecording: async () => clips,
     reconcileEvents: async () => {},
     onFailed: (_match, _id, error) => failures.push(error),
   });
@@ -122,6 +129,21 @@ test('the sound stays in step with the picture', async () => {
   for (const [i, atMs] of flashesMs.entries()) expect(Math.abs(atMs - (beepsMs[i] ?? 0))).toBeLessThan(40);
 });
 
+test('a recording that began anew during the match is one video, and events keep their place in it', async () => {
+  const restarted = { ...match, gameEndTime: recordedFrom + 230_000 };
+  clips.push(await writeRecording(join(pc, 'rec'), 30, { startMs: recordedFrom + 200_000 }));
+  const seconds = [100, 190, 215];
+  const events = seconds.map((atSec) => ({ type: 'bombExplode', timestamp: recordedFrom + atSec * 1000, round: 1 }));
+  writeFileSync(eventsPath, JSON.stringify({ events }));
+  const { saver, library } = createSaver();
+  await saver.save(restarted, eventsPath);
+  const [json = '', video = '', ...others] = readdirSync(library);
+  expect(others).toEqual([]);
+  expect((await probeMedia(ffmpegPath(), join(library, video))).durationSeconds).toBeCloseTo(150, 0);
+  const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
+  expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual([40, 120, 135]);
+});
+
 test('Steam may delete its chunks as soon as they are pinned', async () => {
   const { saver, appEvents, library } = createSaver();
   appEvents.once('processingStatus', () => rmSync(clip, { recursive: true }));
@@ -159,6 +181,7 @@ test('a save that was cut off is finished at the next launch, once', async () =>
   rmSync(clip, { recursive: true });
 
   const next = createSaver();
+  await next.saver.start();
   await next.saver.finishPendingSaves();
   expectSaved(next.library);
 });

@@ -3,7 +3,8 @@ import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
-import type { ExtractionJob } from './extraction-job.ts';
+import { type ExtractionJob, partsOf } from './extraction-job.ts';
+import { onVideoClock } from './video-clock.ts';
 
 /** Puts the match's live events beside its video, as the sidecar that everyone else adds to. */
 export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, log: AppLog): Promise<void> {
@@ -12,13 +13,14 @@ export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, 
   // Written before the app was cut off: the player may have added notes since.
   if (earlier?.metadata?.id === job.id) return;
 
+  const { events = [], ...live } = await readLiveEvents(job.snapshotPath, log);
   const sidecar: Sidecar = {
     schemaVersion: 2,
-    events: [],
     notes: [],
     roundCalibration: {},
-    ...(await readLiveEvents(job.snapshotPath, log)),
+    ...live,
     metadata: job.metadata,
+    events: onVideoClock(events, partsOf(job)),
     videoStartTime: job.videoStartTime,
   };
   if (audioOnly) sidecar.audioOnly = true;

@@ -1,5 +1,4 @@
 import type { ProcessingStatus } from '../../../../shared/records/processing-status.ts';
-import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { FfmpegProgress } from '../../media/ffmpeg-progress.ts';
 import type { RunningFfmpeg } from '../../media/run-ffmpeg.ts';
@@ -20,7 +19,7 @@ const idle: ProcessingStatus = {
 /** A run of the video tool that can be paused, and stopped to start over. */
 type Run = { ffmpeg: RunningFfmpeg; readRate: number | null; stop(reason: string): void };
 
-type Needs = { appEvents: AppEvents; log: AppLog; isGameRunning(): boolean };
+type Needs = { onChange(status: ProcessingStatus): void; log: AppLog; isGameRunning(): boolean };
 
 /** How far the save under way is, and the player's hold on it. */
 export class SaveProgress {
@@ -139,6 +138,6 @@ export class SaveProgress {
 
   private update(changes: Partial<ProcessingStatus>) {
     this.status = { ...this.status, ...changes };
-    this.needs.appEvents.emit('processingStatus', this.getStatus());
+    this.needs.onChange(this.getStatus());
   }
 }

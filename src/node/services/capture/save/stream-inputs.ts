@@ -1,4 +1,4 @@
-import { open, readFile, rm, writeFile } from 'node:fs/promises';
+import { open, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
@@ -6,11 +6,10 @@ import { initName, parseChunkName, pictureStream, soundStream, type Stream } fro
 import { mostOpenFiles } from '../tuning.ts';
 import type { ChunkSnapshot } from './chunk-snapshot.ts';
 import { type BytePace, createByteLimiter } from './paced-copy.ts';
+import type { VideoInput } from './write-video.ts';
 
 /** One stream of the recording: its initialisation segment and its chunks, in order. */
 type StreamFiles = { stream: Stream; init: string | null; chunks: string[] };
-
-export type StreamInput = { stream: Stream; args: string[] };
 
 type Needs = {
   log: AppLog;
@@ -29,7 +28,7 @@ export async function prepareInputs(
   clipFolder: string,
   audioOnly: boolean,
   needs: Needs,
-): Promise<StreamInput[]> {
+): Promise<VideoInput[]> {
   const streams = audioOnly ? [soundStream] : [pictureStream, soundStream];
   const files = inStep(streams.map((stream) => filesOf(snapshot, clipFolder, stream)));
   if (!snapshot.dir) needs.log.info('Concatenating chunks...');
@@ -70,11 +69,11 @@ function inStep(files: StreamFiles[]): StreamFiles[] {
 /** The video tool reads quoted paths as they stand; only the quote itself needs care. */
 const quoted = (path: string) => `'${path.replaceAll("'", String.raw`'\''`)}'`;
 
-async function listChunks({ stream, init, chunks }: StreamFiles, dir: string): Promise<StreamInput[]> {
+async function listChunks({ stream, init, chunks }: StreamFiles, dir: string): Promise<VideoInput[]> {
   if (!init || chunks.length === 0) return [];
   const list = join(dir, `stream${stream}.concat.txt`);
   await writeFile(list, `${[init, ...chunks].map(quoted).join('\n')}\n`);
-  return [{ stream, args: ['-f', 'mp4', '-i', `concatf:file:${list}`] }];
+  return [['-f', 'mp4', '-i', `concatf:file:${list}`]];
 }
 
 /** Copies the chunks into one file: Steam may delete them while this runs. */
@@ -82,7 +81,7 @@ async function joinChunks(
   { stream, init, chunks }: StreamFiles,
   { log, temporary, onCopied }: Needs,
   written: (bytes: number) => Promise<void>,
-): Promise<StreamInput[]> {
+): Promise<VideoInput[]> {
   const kind = nameOf[stream];
   if (!init) return [];
   log.info(`Copying ${kind} init file...`);
@@ -107,8 +106,5 @@ async function joinChunks(
     }
     onCopied(stream, Math.min(99.9, (i / chunks.length) * 100));
   }
-  return copied > 0 ? [{ stream, args: ['-i', path] }] : [];
+  return copied > 0 ? [['-i', path]] : [];
 }
-
-export const removeTemporary = (paths: readonly string[]) =>
-  Promise.all(paths.map((path) => rm(path, { force: true }).catch(() => {})));

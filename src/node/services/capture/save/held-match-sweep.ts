@@ -1,0 +1,101 @@
+import type { Settings } from '../../../../shared/records/settings.ts';
+import type { AppEvents } from '../../../app-events.ts';
+import type { AppLog } from '../../logging/app-log.ts';
+import type { DiskLane } from '../../media/disk-lane.ts';
+import { pacedBytesPerSecond, sweepAgainMs, sweepWaitMs } from '../tuning.ts';
+import { type MoveCounts, moveHeldMatches } from './move-held-matches.ts';
+import type { SavesInFlight } from './saves-in-flight.ts';
+import { canWriteIn, isFolder } from './target-folder.ts';
+
+type Needs = {
+  heldFolders: readonly string[];
+  library(): string;
+  inFlight: SavesInFlight;
+  diskLane: DiskLane;
+  isGameRunning(): boolean;
+  settings: { getSettings(): Settings; setSettings(changes: Settings): Promise<unknown> };
+  appEvents: AppEvents;
+  capture(event: string, properties: Record<string, unknown>): void;
+  log: AppLog;
+};
+
+/** Moves held matches into the library as soon as it can be written again. */
+export class HeldMatchSweep {
+  private timer: NodeJS.Timeout | undefined;
+  private running: Promise<void> | undefined;
+  private stopped = false;
+  private readonly needs: Needs;
+
+  constructor(needs: Needs) {
+    this.needs = needs;
+  }
+
+  stop() {
+    this.stopped = true;
+    clearTimeout(this.timer);
+  }
+
+  /** Looks now, and again later for as long as matches are held. */
+  run(): Promise<void> {
+    clearTimeout(this.timer);
+    this.running ??= this.sweep()
+      .then((isDone) => {
+        if (isDone || this.stopped) return;
+        this.timer = setTimeout(() => void this.run(), sweepAgainMs);
+        this.timer.unref();
+      })
+      .catch((error) => this.needs.log.error('Moving held matches failed:', error))
+      .finally(() => (this.running = undefined));
+    return this.running;
+  }
+
+  private async sweep(): Promise<boolean> {
+    const { heldFolders, library, inFlight, diskLane, isGameRunning, log } = this.needs;
+    const folders = (await Promise.all(heldFolders.map(async (path) => ((await isFolder(path)) ? [path] : [])))).flat();
+    if (folders.length === 0) return true;
+    if (!(await inFlight.settled(sweepWaitMs)) || !(await canWriteIn(library()))) return false;
+    const moved = new Map<string, string>();
+    const pace = {
+      get bytesPerSecond() {
+        return isGameRunning() ? pacedBytesPerSecond : null;
+      },
+    };
+    const counts = await moveHeldMatches(folders, library(), {
+      log,
+      pace,
+      lane: (step) => diskLane(step),
+      onMoved: (from, to) => moved.set(from, to),
+    });
+    if (moved.size > 0) await this.followMoves(moved);
+    this.report(counts);
+    return counts.busy === 0 && counts.failed === 0;
+  }
+
+  private async followMoves(moved: ReadonlyMap<string, string>) {
+    const { settings, appEvents } = this.needs;
+    const { videoTree, protectedVideos } = settings.getSettings();
+    const changes: Settings = {};
+    if (videoTree?.some(({ droppable, data }) => !droppable && moved.has(data.path))) {
+      changes.videoTree = videoTree.map((node) => {
+        const path = node.droppable ? undefined : moved.get(node.data.path);
+        if (!path || node.droppable) return node;
+        return { ...node, id: moved.get(node.id) ?? node.id, data: { ...node.data, path } };
+      });
+    }
+    if (protectedVideos?.some((path) => moved.has(path))) {
+      changes.protectedVideos = protectedVideos.map((path) => moved.get(path) ?? path);
+    }
+    if (Object.keys(changes).length > 0) await settings.setSettings(changes);
+    for (const [from, to] of moved) appEvents.emit('videoMoved', from, to);
+    appEvents.emit('videoListUpdated');
+  }
+
+  private report({ moved, busy, conflict, failed }: MoveCounts) {
+    if (moved + busy + conflict + failed === 0) return;
+    const { log, capture } = this.needs;
+    log.info(
+      `Held matches: ${moved} moved into the library, ${busy} open in the player, ${conflict} already there, ${failed} failed`,
+    );
+    capture('HELD_MATCHES_MOVED', { moved, busy, conflict, failed });
+  }
+}

@@ -1,0 +1,147 @@
+import { open, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { AppLog } from '../../logging/app-log.ts';
+import { waitForMatchEnd } from '../recording/match-chunks.ts';
+import { snapshotFromFolder } from './chunk-snapshot.ts';
+import { type ExtractionJob, partsOf, removeExtractionJob, writeExtractionJob } from './extraction-job.ts';
+import { joinVideos } from './join-videos.ts';
+import { type PinnedPart, pinPart } from './pin-part.ts';
+import { hasPicture, saveMatchVideo } from './save-match-video.ts';
+import { canWriteIn, hasRoomFor, isDriveFull } from './target-folder.ts';
+import type { WriteNeeds } from './write-video.ts';
+
+export type JobNeeds = WriteNeeds & {
+  heldMatches: string;
+  pendingSaves: string;
+};
+
+/** One save under way. Its record on disk is always ahead of what is done with it. */
+export class SaveJob {
+  job: ExtractionJob;
+  private readonly signal: AbortSignal;
+  private readonly needs: JobNeeds;
+
+  constructor(needs: JobNeeds, job: ExtractionJob, signal: AbortSignal) {
+    this.needs = needs;
+    this.job = job;
+    this.signal = signal;
+  }
+
+  get totalSec() {
+    const { gameStartTime, gameEndTime } = this.job.session;
+    return (gameEndTime - gameStartTime) / 1000;
+  }
+
+  async change(changes: Partial<ExtractionJob>) {
+    this.job = { ...this.job, ...changes };
+    // A save that can't be noted, on a full drive perhaps, goes on all the same.
+    await writeExtractionJob(this.needs.pendingSaves, this.job).catch((error) =>
+      this.needs.log.error("Couldn't note a save under way:", error),
+    );
+  }
+
+  /** Writes the video where there is a place for it. Answers whether it holds sound only. */
+  async writeVideo(): Promise<boolean> {
+    const parts = await this.pin();
+    const chunks = parts.flatMap(({ snapshot }) => snapshot.chunks);
+    let audioOnly = this.job.audioOnly || !parts.every(({ snapshot }) => hasPicture(snapshot));
+    for (;;) {
+      if (!this.job.held && !(await canWriteIn(this.job.targetDir))) await this.hold();
+      const { targetDir, outputFile } = this.job;
+      if (!audioOnly && !(await hasRoomFor(chunks, targetDir))) {
+        this.log.warn(`${targetDir} has no room for the picture of ${basename(outputFile)}, saving its sound only`);
+        audioOnly = true;
+      }
+      try {
+        await this.copy(parts, audioOnly);
+        return audioOnly;
+      } catch (error) {
+        if (this.signal.aborted) throw error;
+        if (!audioOnly && isDriveFull(error)) audioOnly = true;
+        else if (this.job.held || (await canWriteIn(targetDir))) throw error;
+      }
+    }
+  }
+
+  /** The record first: without its chunks the job would write a broken video over a whole one. */
+  async forget() {
+    const { id, snapshotPath, outputFile } = this.job;
+    // Until the video is safe from a power cut, its chunks stay.
+    await flushFile(outputFile).catch(() => {});
+    await removeExtractionJob(this.needs.pendingSaves, id);
+    for (const path of [snapshotPath, ...partsOf(this.job).map(({ stagingDir }) => stagingDir)]) {
+      await rm(path, { recursive: true, force: true }).catch((error) =>
+        this.log.warn(`Couldn't remove ${path}:`, error),
+      );
+    }
+  }
+
+  private get log(): AppLog {
+    return this.needs.log;
+  }
+
+  private async pin(): Promise<PinnedPart[]> {
+    const known = partsOf(this.job);
+    if (!this.job.pinning) {
+      const kept = await Promise.all(
+        known.map(async (part) => ({ part, snapshot: await snapshotFromFolder(part.stagingDir) })),
+      );
+      const parts = kept.flatMap(({ part, snapshot }) => (snapshot ? [{ ...part, snapshot }] : []));
+      if (parts.length === known.length) return parts;
+    }
+    const { session, videoStartTime } = this.job;
+    const last = known.at(-1);
+    if (last) await waitForMatchEnd(last.videoFolder, session.gameEndTime);
+    const pinned = (await Promise.all(known.map((part) => pinPart(part, session, this.log)))).flatMap(
+      (part) => part ?? [],
+    );
+    if (pinned.length === 0) throw new Error('No chunks to process');
+    await this.change({
+      parts: pinned.map(({ snapshot: _snapshot, ...part }) => part),
+      videoStartTime: pinned[0]?.startMs ?? videoStartTime,
+      pinning: pinned.every(({ snapshot }) => snapshot.dir) ? undefined : true,
+    });
+    return pinned;
+  }
+
+  private async copy(parts: readonly PinnedPart[], audioOnly: boolean) {
+    const { needs, signal, totalSec } = this;
+    const { outputFile } = this.job;
+    const [first] = parts;
+    if (parts.length === 1 && first) return this.copyPart(first, outputFile, audioOnly);
+    const videos: string[] = [];
+    try {
+      for (const [i, part] of parts.entries()) {
+        videos.push(`${outputFile}.part${i + 1}.saving`);
+        await this.copyPart(part, videos.at(-1) as string, audioOnly);
+      }
+      await joinVideos(needs, { outputFile, totalSec, signal }, videos, `${outputFile}.parts.saving`);
+    } finally {
+      await Promise.all(videos.map((path) => rm(path, { force: true })));
+    }
+  }
+
+  private async copyPart(
+    { snapshot, videoFolder, startMs, endMs }: PinnedPart,
+    outputFile: string,
+    audioOnly: boolean,
+  ) {
+    const { needs, signal } = this;
+    const totalSec = startMs && endMs ? (endMs - startMs) / 1000 : this.totalSec;
+    await saveMatchVideo(needs, { snapshot, clipFolder: videoFolder, outputFile, audioOnly, totalSec, signal });
+  }
+
+  /** The library can't be written, a removed drive perhaps: the match waits elsewhere until it can. */
+  private async hold() {
+    const { heldMatches } = this.needs;
+    const { targetDir, outputFile } = this.job;
+    this.log.warn(`FFmpeg couldn't open its output in ${targetDir}, saving this match to ${heldMatches} instead`);
+    await this.change({ targetDir: heldMatches, outputFile: join(heldMatches, basename(outputFile)), held: true });
+    await canWriteIn(heldMatches);
+  }
+}
+
+async function flushFile(path: string) {
+  await using file = await open(path, 'r+');
+  await file.sync();
+}
