@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import type { CatchupProgress } from '../shared/records/catchup-progress.ts';
 import type { GameState, SessionIgnoreStatus } from '../shared/records/game-state.ts';
 import type { ProcessingStatus } from '../shared/records/processing-status.ts';
 import type { Settings } from '../shared/records/settings.ts';
@@ -13,6 +14,8 @@ export type AppEventMap = {
   /** Matches came, went or changed. */
   videoListUpdated: [];
   processingStatus: [status: ProcessingStatus];
+  /** Null when no missed match is being saved. */
+  catchupProgress: [progress: CatchupProgress | null];
   matchSaved: [match: SavedMatch];
   /** A library file has another path now. */
   videoMoved: [from: string, to: string];

@@ -75,6 +75,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     pendingSaves: join(pc, 'pending'),
     findRecording: async () => clips,
     reconcileEvents: async () => {},
+    onSaved: async () => {},
     onFailed: (_match, _id, error) => failures.push(error),
   });
   return { saver, progress, appEvents, lines, failures, library };

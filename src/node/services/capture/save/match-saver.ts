@@ -23,6 +23,9 @@ export type EndedMatch = {
   playerSteamId: string | null;
 };
 
+/** What to save of Steam's recordings, which may be a little more than the match. */
+export type KnownFootage = { startMs: number; endMs: number; clipFolders: string[] };
+
 export type SaveOutcome = { ok: true; videoPath: string } | { ok: false; error: unknown };
 
 type Needs = JobNeeds & {
@@ -34,6 +37,7 @@ type Needs = JobNeeds & {
   findRecording(match: EndedMatch): Promise<string[]>;
   /** Adds to the file of live events what only Steam's timeline knows. */
   reconcileEvents(eventsPath: string, job: ExtractionJob): Promise<unknown>;
+  onSaved(job: ExtractionJob): Promise<unknown>;
   onFailed(match: Pick<EndedMatch, 'map' | 'gameEndTime'>, id: string, error: unknown): void;
 };
 
@@ -64,13 +68,14 @@ export class MatchSaver {
    * Saves a match that has just ended. `eventsPath` is the file of its live events, which the save takes over.
    * Never rejects.
    */
-  save(match: EndedMatch, eventsPath: string): Promise<SaveOutcome> {
+  save(match: EndedMatch, eventsPath: string, known?: KnownFootage): Promise<SaveOutcome> {
     const id = randomUUID();
     return this.inFlight.during(async (inFlight) => {
       inFlight.totalSec = (match.gameEndTime - match.gameStartTime) / 1000;
       try {
-        const clipFolders = await this.needs.findRecording(match);
-        const job = await this.planJob(id, match, eventsPath, clipFolders);
+        const { gameStartTime: startMs, gameEndTime: endMs } = match;
+        const footage = known ?? { startMs, endMs, clipFolders: await this.needs.findRecording(match) };
+        const job = await this.planJob(id, match, eventsPath, footage);
         return await this.attempt(job);
       } catch (error) {
         this.needs.onFailed(match, id, error);
@@ -109,7 +114,7 @@ export class MatchSaver {
     id: string,
     { gameStartTime, gameEndTime, map, gameMode, ctScore, tScore, playerTeam }: EndedMatch,
     eventsPath: string,
-    clipFolders: readonly string[],
+    { startMs, endMs, clipFolders }: KnownFootage,
   ): Promise<ExtractionJob> {
     const { library, heldMatches, now } = this.needs;
     const targetDir = library();
@@ -127,7 +132,7 @@ export class MatchSaver {
       createdAt: now(),
       attempts: 1,
       failures: 0,
-      session: { gameStartTime, gameEndTime },
+      session: { gameStartTime: startMs, gameEndTime: endMs },
       metadata: {
         id,
         mapName: map ?? '',
@@ -168,7 +173,7 @@ export class MatchSaver {
   }
 
   private async run(save: SaveJob): Promise<string> {
-    const { log, appEvents, reconcileEvents } = this.needs;
+    const { log, appEvents, reconcileEvents, onSaved } = this.needs;
     const audioOnly = await save.writeVideo();
     const { job } = save;
     await reconcileEvents(job.snapshotPath, job).catch((error) =>
@@ -177,6 +182,7 @@ export class MatchSaver {
     await writeMatchSidecar(job, audioOnly, log);
     appEvents.emit('matchSaved', { videoPath: job.outputFile, ...job.session });
     appEvents.emit('videoListUpdated');
+    await onSaved(job).catch((error) => log.warn("Couldn't note the saved match:", error));
     await save.forget();
     return job.outputFile;
   }
