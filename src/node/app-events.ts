@@ -16,6 +16,7 @@ export type AppEventMap = {
   processingStatus: [status: ProcessingStatus];
   /** Null when no missed match is being saved. */
   catchupProgress: [progress: CatchupProgress | null];
+  failedSavesChanged: [];
   matchSaved: [match: SavedMatch];
   /** A library file has another path now. */
   videoMoved: [from: string, to: string];

@@ -22,7 +22,7 @@ export async function startApp(options: AppOptions) {
   const { shell, profile, instance } = options;
   const services = buildServices(options);
   const { log, settings, sessionIgnore, coaching, teamCloud, memoryMonitor, showNotification } = services;
-  const { appEvents, analytics } = services;
+  const { appEvents, analytics, matchSaving } = services;
   const capture: typeof analytics.capture = (...event) => analytics.capture(...event);
   const { env } = process;
 
@@ -35,6 +35,7 @@ export async function startApp(options: AppOptions) {
       `[dev] worktree instance ${instance.label ?? ''}: capture ${onOff(instance.ownsCapture)}, background work ${onOff(instance.runsBackgroundWork)}, profile ${profile}`,
     );
   }
+  if (instance.runsBackgroundWork) await matchSaving.cleanUp({ snapshots: instance.ownsCapture });
   sessionIgnore.start();
   // A checkout must not start with the system.
   if (shell.packaged) shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
@@ -54,7 +55,7 @@ export async function startApp(options: AppOptions) {
   });
   let stopWatching = () => {};
   const quit = new QuitSequence({
-    saves: services.saves,
+    saves: services.matchSaving.saver.inFlight,
     onHold() {
       window.hide();
       tray.holdForSave();
@@ -68,6 +69,7 @@ export async function startApp(options: AppOptions) {
     stops: [
       () => stopWatching(),
       () => sessionIgnore.stop(),
+      () => matchSaving.stop(),
       () => memoryMonitor.stop(),
       () => coaching.shutdown(),
       () => teamCloud.shutdown(),
@@ -95,6 +97,7 @@ export async function startApp(options: AppOptions) {
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;
   if (background) coaching.start();
   if (background || env.TOLVANEX_TEAM_API_URL) teamCloud.start();
+  if (instance.ownsCapture) void matchSaving.start(instance);
   memoryMonitor.start();
   shell.onDeepLink(
     'tolvanex',

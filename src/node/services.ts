@@ -2,9 +2,10 @@ import packageJson from '../../package.json' with { type: 'json' };
 import { type AppEvents, createAppEvents } from './app-events.ts';
 import { analyticsToken, type Endpoints, readEndpoints } from './endpoints.ts';
 import type { InstanceConfig } from './instance.ts';
-import type { SavesInFlight } from './lifecycle/quit.ts';
 import { Analytics } from './services/analytics/analytics.ts';
 import { RemoteFlags } from './services/analytics/remote-flags.ts';
+import { MatchSaving } from './services/capture/match-saving.ts';
+import { withoutSteam } from './services/capture/recording/steam-facts.ts';
 import { SessionIgnore } from './services/capture/session-ignore.ts';
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
@@ -13,6 +14,7 @@ import { createLogs } from './services/logging/create-logs.ts';
 import type { Diagnostics } from './services/logging/diagnostics.ts';
 import { RemoteLog } from './services/logging/remote-log.ts';
 import { MapFiles, mapFolders } from './services/mapcontrol/map-files.ts';
+import { createDiskLane, type DiskLane } from './services/media/disk-lane.ts';
 import { createFfmpegPath } from './services/media/ffmpeg-path.ts';
 import { FrameTimesStore } from './services/media/frame-times/frame-times-store.ts';
 import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
@@ -40,10 +42,11 @@ export type Services = {
   secrets: SecretStore;
   gameState: GameStateStore;
   sessionIgnore: SessionIgnore;
-  saves: SavesInFlight;
+  matchSaving: MatchSaving;
   maps: MapFiles;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
+  diskLane: DiskLane;
   frameTimes: FrameTimesStore;
   coaching: CoachingManager;
   teamCloud: TeamCloudSync;
@@ -96,6 +99,33 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     now,
     log,
   });
+  const ffmpegPath = createFfmpegPath({
+    env: process.env,
+    packaged,
+    resourcesFolder,
+    workingFolder: process.cwd(),
+    scriptFolder: import.meta.dirname,
+  });
+  const diskLane = createDiskLane();
+  const matchSaving = new MatchSaving({
+    paths,
+    settings,
+    gameState,
+    ffmpegPath,
+    diskLane,
+    showNotification,
+    openExternal: (url) => shell.openExternal(url),
+    capture,
+    appEvents,
+    diagnostics,
+    now,
+    log,
+    // No service looks for Steam, follows its timeline during a match or collects issues yet.
+    steam: withoutSteam(settings),
+    reconcileEvents: async () => {},
+    cs2RunStartedMs: () => null,
+    recordingIssue: { kind: () => null, raise() {}, clear() {} },
+  });
   const tell = (title: string, body: string) => void showNotification({ kind: 'link_unavailable', title, body });
 
   return {
@@ -114,19 +144,13 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     secrets,
     gameState,
     sessionIgnore,
-    // Nothing saves matches yet.
-    saves: { count: () => 0, canFinishWithin: () => true, settled: async () => true },
+    matchSaving,
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
       log: warn,
     }),
-    ffmpegPath: createFfmpegPath({
-      env: process.env,
-      packaged,
-      resourcesFolder,
-      workingFolder: process.cwd(),
-      scriptFolder: import.meta.dirname,
-    }),
+    ffmpegPath,
+    diskLane,
     frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),
     coaching: new CoachingManager({ tell }),
     teamCloud: new TeamCloudSync({ tell }),

@@ -1,5 +1,6 @@
 import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
+import { gsiRouter } from './gsi.ts';
 import { mapsRouter } from './maps.ts';
 import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
@@ -9,6 +10,7 @@ import { videoRouter } from './video.ts';
 export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
+  gsi: gsiRouter,
   maps: mapsRouter,
   settings: settingsRouter,
   video: videoRouter,

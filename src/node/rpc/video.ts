@@ -1,9 +1,23 @@
 import { isAbsolute } from 'node:path';
 import { z } from 'zod';
+import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 export const videoRouter = router({
   frameTimes: procedure
     .input(z.object({ path: z.string().refine(isAbsolute, 'a whole path') }))
     .query(({ ctx, input }) => ctx.frameTimes.frameTimes(input.path)),
+  /** The match save under way. */
+  saveStatus: procedure.subscription((call) =>
+    followState(call, 'processingStatus', () => call.ctx.matchSaving.progress.getStatus()),
+  ),
+  toggleSavePause: procedure.mutation(({ ctx }) => ctx.matchSaving.progress.togglePause()),
+  /** The save goes on at full speed, whatever the game does. */
+  unpaceSave: procedure.mutation(({ ctx }) => ctx.matchSaving.progress.unpace()),
+  failedSaves: procedure.subscription((call) =>
+    followState(call, 'failedSavesChanged', () => call.ctx.matchSaving.getFailedSaves()),
+  ),
+  dismissFailedSaves: procedure
+    .input(z.object({ ids: z.array(z.string()) }))
+    .mutation(({ ctx, input }) => ctx.matchSaving.dismissFailedSaves(input.ids)),
 });

@@ -42,6 +42,6 @@ export const sweepWaitMs = minute;
 export const sweepAgainMs = 5 * minute;
 
 /** When missed matches are looked for: after the app's start, after the system's, and again while something is in the way. */
-export const catchupAfterStartMs = 10 * second;
+export const catchupAfterStartMs = 3 * second;
 export const catchupAfterSystemStartMs = 2 * minute;
 export const catchupRetryMs = minute;

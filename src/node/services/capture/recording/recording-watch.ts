@@ -9,11 +9,18 @@ import { type LocateNeeds, locateRecording, pickCoveringClip } from './locate-re
 import { listRecordingClips } from './recording-clips.ts';
 import { RecordingMissingError } from './save-failure.ts';
 
+/** The one issue about Steam's recording in the setup's health. */
+export type RecordingIssue = {
+  /** Null while there is none. */
+  kind(): SetupIssue['kind'] | null;
+  raise(issue: SetupIssue): void;
+  clear(): void;
+};
+
 type Needs = LocateNeeds &
   ExplainNeeds & {
     gameState(): Pick<GameState, 'gameStartTime' | 'gameEndTime' | 'playerSteamId'>;
-    /** The one issue about Steam's recording in the setup's health. */
-    issue: { kind(): SetupIssue['kind'] | null; raise(issue: SetupIssue): void; clear(): void };
+    issue: RecordingIssue;
     showNotification: ShowNotification;
     openExternal(url: string): unknown;
     now(): number;

@@ -182,7 +182,7 @@ test('a save that was cut off is finished at the next launch, once', async () =>
   rmSync(clip, { recursive: true });
 
   const next = createSaver();
-  await next.saver.start();
+  await next.saver.removeUnfinished();
   await next.saver.finishPendingSaves();
   expectSaved(next.library);
 });

@@ -28,7 +28,7 @@ export type KnownFootage = { startMs: number; endMs: number; clipFolders: string
 
 export type SaveOutcome = { ok: true; videoPath: string } | { ok: false; error: unknown };
 
-type Needs = JobNeeds & {
+export type MatchSaverNeeds = JobNeeds & {
   appEvents: AppEvents;
   now(): number;
   /** The library as the settings have it now. */
@@ -46,15 +46,15 @@ export class MatchSaver {
   readonly inFlight: SavesInFlight;
   private readonly running = new Map<string, SaveJob>();
   private readonly quitting = new AbortController();
-  private readonly needs: Needs;
+  private readonly needs: MatchSaverNeeds;
 
-  constructor(needs: Needs) {
+  constructor(needs: MatchSaverNeeds) {
     this.needs = needs;
     this.inFlight = new SavesInFlight(needs.progress);
   }
 
-  /** Clears away half videos of earlier launches. */
-  async start() {
+  /** Clears away half videos of earlier launches. Only before any save of this one. */
+  async removeUnfinished() {
     const { library, heldMatches } = this.needs;
     await Promise.all([library(), heldMatches].map(removeUnfinishedVideos));
   }
