@@ -14,14 +14,21 @@ const layers = '[role="dialog"][data-open], [role="alertdialog"][data-open], [ro
 /** A dialog or menu is open: the page's own keys wait. */
 export const isLayerOpen = () => document.querySelector(layers) !== null;
 
+let reachedByKeyboard: EventTarget | null = null;
+let isFollowing = false;
+
+/** Remembers how the focus came where it is: the first key after a click makes `:focus-visible` true there as well. */
+export function followFocus() {
+  if (isFollowing) return;
+  isFollowing = true;
+  document.addEventListener('focusin', ({ target }) => {
+    reachedByKeyboard = target instanceof Element && target.matches(':focus-visible') ? target : null;
+  });
+}
+
 /**
  * Space and Enter press the control that the user reached by keyboard. After a mouse click the focus stays behind
- * unseen, and the same keys belong to the page again.
+ * unheeded, and the same keys belong to the page.
  */
-export function pressesFocusedControl({ key, target }: KeyboardEvent) {
-  if (key !== ' ' && key !== 'Enter') return false;
-  return (
-    target instanceof Element &&
-    target.matches(':is(button, a[href], summary, input, [role], [tabindex]):focus-visible')
-  );
-}
+export const pressesFocusedControl = ({ key, target }: KeyboardEvent) =>
+  (key === ' ' || key === 'Enter') && target === reachedByKeyboard && target !== document.body;

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { isLayerOpen, isTextEntry, pressesFocusedControl } from './key-target.ts';
+import { followFocus, isLayerOpen, isTextEntry, pressesFocusedControl } from './key-target.ts';
 import { keybindsStore } from './keybinds-store.ts';
 import type { ActionId } from './shortcuts.ts';
 
@@ -20,6 +20,7 @@ export function useShortcut(id: ActionId, run: (event: KeyboardEvent) => void, o
   });
   useEffect(() => {
     if (!enabled) return undefined;
+    followFocus();
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
   }, [enabled]);

@@ -66,7 +66,7 @@ export function Button({ look = 'plain', size = 'normal', icon, busy, chord, chi
       data-filled={look === 'primary' || look === 'armed' ? '' : undefined}
       className={cx(buttonClass(look, state), sizes[size], props.className)}
     >
-      {busy ? <Spinner className="mr-0.5" /> : icon && <Glyph icon={icon} />}
+      {busy ? <Spinner /> : icon && <Glyph icon={icon} />}
       {busy ?? children}
       <KeyCaps chord={chord} />
     </Press>

@@ -32,6 +32,14 @@ export function Flyout({ label, flyout, showOn, children, className, side = 'lef
     if (afterMs) timer.current = window.setTimeout(setOpen, afterMs, isOpen);
     else setOpen(isOpen);
   };
+  // Escape closes it for as long as pointer and focus stay in the row.
+  const dismissed = useRef(false);
+  const dismiss = () => {
+    const wasInside = row.current?.querySelector('[role="group"]')?.contains(document.activeElement);
+    dismissed.current = true;
+    set(false);
+    if (wasInside) row.current?.querySelector<HTMLElement>('button')?.focus();
+  };
   const isHeld = () => Boolean(row.current?.matches(':hover, :has(:focus-visible)'));
 
   if (showOn !== lastShown) {
@@ -47,13 +55,21 @@ export function Flyout({ label, flyout, showOn, children, className, side = 'lef
     <div
       ref={row}
       className={className}
-      onPointerEnter={({ pointerType }) => pointerType !== 'touch' && set(true)}
-      onPointerLeave={() => !isHeld() && set(false, leaveMs)}
-      onFocus={({ target }) => target.matches(':focus-visible') && set(true)}
-      onBlur={({ relatedTarget }) => !row.current?.contains(relatedTarget) && set(false)}
+      onPointerEnter={({ pointerType }) => pointerType !== 'touch' && !dismissed.current && set(true)}
+      onPointerLeave={() => {
+        if (isHeld()) return;
+        dismissed.current = false;
+        set(false, leaveMs);
+      }}
+      onFocus={({ target }) => target.matches(':focus-visible') && !dismissed.current && set(true)}
+      onBlur={({ relatedTarget }) => {
+        if (row.current?.contains(relatedTarget)) return;
+        dismissed.current = false;
+        set(false);
+      }}
     >
       {children}
-      <Base.Root open={open} onOpenChange={(isOpen) => !isOpen && set(false)}>
+      <Base.Root open={open} onOpenChange={(isOpen, { reason }) => !isOpen && reason === 'escape-key' && dismiss()}>
         <Base.Portal container={row}>
           <Base.Positioner
             anchor={row}

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
-import { type ThemeMode, type ThemePresetId, themePresetIds } from '../../shared/theme/presets.ts';
+import { type ThemeMode, type ThemePresetId } from '../../shared/theme/presets.ts';
 import { applyThemePreset } from '../theme/apply-theme.ts';
-import { Choice } from './choice.tsx';
+import { LookEditor } from '../theme/look-editor.tsx';
 import { Basics } from './page/basics.tsx';
 import { Floating } from './page/floating.tsx';
 import { forceStates } from './page/force-states.ts';
+import { Reports } from './page/reports.tsx';
 import { RowsAndSettings } from './page/rows.tsx';
 import { Tooltips } from './tooltips.tsx';
 
@@ -22,23 +23,10 @@ export function KitPage() {
       <Basics />
       <Floating />
       <RowsAndSettings />
-      <div className="flex gap-6 px-6 py-5">
-        <Choice
-          label="Preset"
-          value={preset}
-          onChange={setPreset}
-          options={themePresetIds.map((value) => ({ value, label: value }))}
-        />
-        <Choice
-          label="Mode"
-          value={mode}
-          onChange={setMode}
-          options={[
-            { value: 'dark', label: 'Dark' },
-            { value: 'light', label: 'Light' },
-          ]}
-        />
-      </div>
+      <section aria-label="Look" className="mx-auto w-180 py-6">
+        <LookEditor presetId={preset} mode={mode} onPreset={setPreset} onMode={setMode} />
+        <Reports />
+      </section>
       <Tooltips />
     </main>
   );

@@ -29,7 +29,9 @@ export function Menu({ trigger, children, side, align = 'start' }: MenuProps) {
           collisionPadding={edgePx}
           className={`z-40 ${popupClass}`}
         >
-          <Base.Popup className={menuLook}>{children}</Base.Popup>
+          <Base.Popup data-tip-side="right" className={menuLook}>
+            {children}
+          </Base.Popup>
         </Base.Positioner>
       </Base.Portal>
     </Base.Root>
@@ -49,7 +51,9 @@ export function SubMenu({ icon, label, children }: SubMenuProps) {
       </Base.SubmenuTrigger>
       <Base.Portal>
         <Base.Positioner alignOffset={-5} collisionPadding={edgePx} className={`z-40 ${popupClass}`}>
-          <Base.Popup className={menuLook}>{children}</Base.Popup>
+          <Base.Popup data-tip-side="right" className={menuLook}>
+            {children}
+          </Base.Popup>
         </Base.Positioner>
       </Base.Portal>
     </Base.SubmenuRoot>
@@ -79,7 +83,9 @@ export function ContextMenu({ menu, children, className }: ContextMenuProps) {
       <BaseContextMenu.Trigger className={className}>{children}</BaseContextMenu.Trigger>
       <BaseContextMenu.Portal>
         <BaseContextMenu.Positioner collisionPadding={edgePx} className={`z-40 ${popupClass}`}>
-          <BaseContextMenu.Popup className={menuLook}>{target && menu(target)}</BaseContextMenu.Popup>
+          <BaseContextMenu.Popup data-tip-side="right" className={menuLook}>
+            {target && menu(target)}
+          </BaseContextMenu.Popup>
         </BaseContextMenu.Positioner>
       </BaseContextMenu.Portal>
     </BaseContextMenu.Root>

@@ -24,7 +24,7 @@ export function Press({ disabledReason, busy = false, tip, submits = false, ...p
       type={submits ? 'submit' : 'button'}
       {...rest}
       {...tipAttribute(tip, disabledReason)}
-      aria-description={disabledReason ?? rest['aria-description']}
+      aria-description={rest['aria-description'] ?? disabledReason}
       aria-disabled={off || undefined}
       aria-busy={busy || undefined}
       {...(off ? { onClick: swallow } : { onClick, onMouseDown, onPointerDown, onKeyDown, onKeyUp })}

@@ -46,7 +46,9 @@ export function watchTooltips(page: Document, show: Show) {
     set(hovered?.matches('[aria-disabled="true"]') ? hovered : undefined);
   });
   on('focusin', ({ target }) => {
-    if (target instanceof Element && target.matches(':focus-visible')) set(tipped(target));
+    // A text field always counts as focus-visible, and there a tooltip would lie over the typing.
+    const isTyping = target instanceof HTMLInputElement && target.type !== 'range' && !target.readOnly;
+    if (target instanceof Element && target.matches(':focus-visible') && !isTyping) set(tipped(target));
   });
   on('focusout', () => set(undefined));
   on('keydown', ({ key, target }) => {

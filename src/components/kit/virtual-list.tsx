@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
+import { type ReactNode, type Ref, useCallback, useImperativeHandle, useRef } from 'react';
 
 export type VirtualListHandle = { scrollToIndex(index: number): void };
 
@@ -17,10 +17,12 @@ type VirtualListProps<Item> = {
 export function VirtualList<Item>(props: VirtualListProps<Item>) {
   const { label, items, keyOf, heightOf, row, ref, className = '' } = props;
   const scroller = useRef<HTMLDivElement>(null);
+  // The list measures all rows again whenever this changes.
+  const getItemKey = useCallback((index: number) => keyOf(items[index] as Item), [items, keyOf]);
   const list = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller.current,
-    getItemKey: (index) => keyOf(items[index] as Item),
+    getItemKey,
     estimateSize: (index) => heightOf(items[index] as Item),
     overscan: 8,
   });

@@ -23,6 +23,7 @@ import { Popover } from '../popover.tsx';
 import { TextField } from '../text-field.tsx';
 import { ToolRow } from '../tool-row.tsx';
 import { tipLook, TipText } from '../tooltips.tsx';
+import { says } from './reports.tsx';
 import { Box, Sheet } from './sheet.tsx';
 
 const nothing = () => {};
@@ -32,20 +33,20 @@ function MatchMenu() {
   const [sort, setSort] = useState('newest');
   return (
     <>
-      <MenuItem icon={PlayIcon} chord="Enter" onSelect={nothing}>
+      <MenuItem icon={PlayIcon} chord="Enter" onSelect={says('Opened')}>
         Open
       </MenuItem>
-      <MenuItem icon={FolderSimpleIcon} chord="F" onSelect={nothing}>
+      <MenuItem icon={FolderSimpleIcon} chord="F" onSelect={says('Filed')}>
         File…
       </MenuItem>
       <MenuCheck icon={ShieldCheckIcon} on={kept} onChange={setKept}>
         Never delete
       </MenuCheck>
       <SubMenu icon={ExportIcon} label="Share">
-        <MenuItem onSelect={nothing}>With the match</MenuItem>
-        <MenuItem onSelect={nothing}>Notes only</MenuItem>
+        <MenuItem onSelect={says('Shared the match')}>With the match</MenuItem>
+        <MenuItem onSelect={says('Shared the notes')}>Notes only</MenuItem>
       </SubMenu>
-      <MenuItem icon={ArrowClockwiseIcon} disabledReason="Its demo is gone" onSelect={nothing}>
+      <MenuItem icon={ArrowClockwiseIcon} disabledReason="Its demo is gone" onSelect={says('Updated')}>
         Update replay
       </MenuItem>
       <MenuRule />
@@ -59,7 +60,7 @@ function MatchMenu() {
         ]}
       />
       <MenuRule />
-      <MenuItem icon={TrashIcon} chord="2" danger onSelect={nothing}>
+      <MenuItem icon={TrashIcon} chord="2" danger onSelect={says('Asked to delete')}>
         Delete…
       </MenuItem>
     </>
@@ -165,8 +166,8 @@ function Dialogs() {
         confirm="Delete"
         open={open === 'confirm'}
         onClose={close}
-        onConfirm={nothing}
-        instead={{ label: 'Shrink to 2D instead', onChoose: nothing }}
+        onConfirm={says('Deleted')}
+        instead={{ label: 'Shrink to 2D instead', onChoose: says('Shrunk') }}
       >
         Nuke 7–13 will be removed for good, along with its match data and 2D replay.
       </ConfirmDialog>
@@ -203,7 +204,7 @@ const PageStates = () => (
         <Bar width="70%" />
       </div>
     </Loading>
-    <Failed title="Couldn’t load the notes" raw="EBUSY: resource busy or locked" onAction={nothing}>
+    <Failed title="Couldn’t load the notes" raw="EBUSY: resource busy or locked" onAction={says('Tried again')}>
       The match file is open in another program.
     </Failed>
   </div>

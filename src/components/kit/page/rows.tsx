@@ -7,7 +7,7 @@ import {
   TrashIcon,
 } from '@phosphor-icons/react';
 import { useCallback, useMemo, useState } from 'react';
-import { Button, IconButton } from '../button.tsx';
+import { Button } from '../button.tsx';
 import { Choice } from '../choice.tsx';
 import { ConfirmButton } from '../confirm-button.tsx';
 import { Figure } from '../figure.tsx';
@@ -21,19 +21,19 @@ import { OverRecording } from '../over-recording.tsx';
 import { PathField } from '../path-field.tsx';
 import { Bar } from '../page-states.tsx';
 import { RadioList } from '../radio-list.tsx';
-import { rowButtonsClass, rowClass, type RowState } from '../row-look.ts';
+import { rowClass, type RowState } from '../row-look.ts';
 import { SearchField } from '../search-field.tsx';
 import { SettingRow } from '../setting-row.tsx';
 import { Slider } from '../slider.tsx';
 import { Steady } from '../steady.tsx';
+import { RowButton, RowButtons } from '../tree/row-buttons.tsx';
 import { placeNode } from '../tree/tree-drop.ts';
 import type { TreeNode } from '../tree/tree-rows.ts';
 import { newTreeView } from '../tree/tree-view.ts';
 import { Tree } from '../tree/tree.tsx';
 import { VirtualList } from '../virtual-list.tsx';
+import { report, says } from './reports.tsx';
 import { Box, Sheet } from './sheet.tsx';
-
-const nothing = () => {};
 
 const rowStates: [string, RowState][] = [
   ['Rest', {}],
@@ -103,10 +103,10 @@ function Matches() {
       <>
         <span className="min-w-0 flex-1 truncate">{node.text}</span>
         {!node.droppable && (
-          <span className={rowButtonsClass}>
-            <IconButton tabIndex={-1} size="small" icon={CheckIcon} label="Keep" chord="1" />
-            <IconButton tabIndex={-1} size="small" icon={TrashIcon} label="Delete" chord="2" />
-          </span>
+          <RowButtons>
+            <RowButton icon={CheckIcon} label="Keep" chord="1" />
+            <RowButton icon={TrashIcon} label="Delete" chord="2" />
+          </RowButtons>
         )}
       </>
     ),
@@ -136,7 +136,10 @@ function Matches() {
           aliases={{ j: 'ArrowDown', k: 'ArrowUp' }}
           drag={{
             canDrop: (node, parent) => parent !== 'coach' && !isBelow(nodes, parent, node.id),
-            onDrop: ({ ids, place }) => setNodes(ids.reduce((list, id) => placeNode(list, id, place), nodes)),
+            onDrop({ ids, place }) {
+              setNodes(ids.reduce((list, id) => placeNode(list, id, place), nodes));
+              report(`Moved ${ids.length} to ${place.parent || 'the top level'}`);
+            },
           }}
           dragPreview={(node, count) => (
             <span className="flex items-center gap-2 rounded-sm bg-accent px-2 py-1 text-accent-foreground">
@@ -162,7 +165,7 @@ function Settings() {
       <SettingRow name="Library folder" description="Match videos, notes and replays are kept here.">
         <PathField
           path={String.raw`D:\Recordings\Counter-Strike\Tolvanex\Matches`}
-          onCommit={nothing}
+          onCommit={(path) => report(`Saved ${path}`)}
           className="flex-1"
         />
         <Button>Change</Button>
@@ -191,7 +194,7 @@ function Settings() {
         />
       </SettingRow>
       <SettingRow name="Downloaded pro matches" description="12 matches, 3.9 GB. Your notes on them stay.">
-        <ConfirmButton confirm="Remove 12 matches" onConfirm={nothing}>
+        <ConfirmButton confirm="Remove 12 matches" onConfirm={says('Removed the pro matches')}>
           Remove all
         </ConfirmButton>
       </SettingRow>
@@ -233,7 +236,7 @@ function More() {
 const Island = () => (
   <OverRecording className="grid h-20 place-items-center bg-board-bg">
     <Menu trigger={<Button>Over a recording</Button>}>
-      <MenuItem onSelect={nothing}>Dark in light mode too</MenuItem>
+      <MenuItem onSelect={says('Chosen over a recording')}>Dark in light mode too</MenuItem>
     </Menu>
   </OverRecording>
 );

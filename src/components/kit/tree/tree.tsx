@@ -1,6 +1,16 @@
 import { CaretDownIcon, CaretRightIcon } from '@phosphor-icons/react';
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { Glyph } from '../glyph.tsx';
 import { rowClass } from '../row-look.ts';
 import { tipAttribute } from '../tip.ts';
@@ -98,10 +108,12 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
   const rows = useMemo(() => treeRows(nodes, view.open), [nodes, view.open]);
   const at = cursorIndex(view, rows);
 
+  // The list measures all rows again whenever this changes.
+  const keyOf = useCallback((index: number) => rows[index]?.node.id ?? index, [rows]);
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
-    getItemKey: (index) => rows[index]?.node.id ?? index,
+    getItemKey: keyOf,
     estimateSize: (index) => heightOf?.((rows[index] as TreeRow<Node>).node) ?? 28,
     overscan: 8,
     // The cursor's row is what assistive tools read: it exists even out of sight.
@@ -110,7 +122,8 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
       return at < 0 || indexes.includes(at) ? indexes : [...indexes, at].toSorted((a, b) => a - b);
     },
   });
-  useEffect(() => list.measure(), [list, rows, heightOf]);
+
+  useEffect(() => list.measure(), [list, heightOf]);
 
   const { mark, handlers } = useTreeDrag({
     rows,
