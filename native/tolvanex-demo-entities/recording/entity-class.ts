@@ -16,7 +16,7 @@ export type FieldNode = {
   codec: Codec;
   store: number;
   slot: number;
-  /** First number of this element in its list. */
+  /** First number of this element in its list; for a list, how many numbers an element takes. */
   offset: number;
   children: (FieldNode | undefined)[];
   child(index: number): FieldNode;
@@ -146,7 +146,7 @@ export class EntityClass {
       if (kept) Object.assign(element, { ...kept, offset: index * element.codec.count });
       return element;
     });
-    if (kept) node.store = lengthStore;
+    if (kept) Object.assign(node, { store: lengthStore, offset: codecOf(field, elementType).count });
     return node;
   }
 
@@ -174,7 +174,7 @@ export function readField(bits: BitReader, node: FieldNode, entity: Entity) {
     if (node.store === stores.nowhere) return;
     if (node.store === stores.number) entity.numbers[slot] = value;
     else if (node.store === stores.element) putElement(entity.lists[slot]!, node.offset, value);
-    else if (node.store === stores.listLength) resizeList(entity.lists[slot]!, node, value);
+    else if (node.store === stores.listLength) resizeList(entity.lists[slot]!, value * node.offset);
     return;
   }
   if (kind < codecs.text) {
@@ -197,12 +197,17 @@ export function readField(bits: BitReader, node: FieldNode, entity: Entity) {
   else bits.skipText();
 }
 
+/** Damaged data must not ask for gigabytes. */
+const longestList = 1 << 20;
+
 function putElement(list: number[], at: number, value: number) {
-  while (list.length < at) list.push(0);
+  if (at >= list.length) resizeList(list, at + 1);
   list[at] = value;
 }
 
-function resizeList(list: number[], node: FieldNode, length: number) {
-  const partCount = node.children.find((child) => child !== undefined)?.codec.count ?? 1;
-  if (length * partCount < list.length) list.length = length * partCount;
+/** New elements that are zero may not be sent. */
+function resizeList(list: number[], length: number) {
+  if (length > longestList) throw new Error(`a list cannot have ${length} elements`);
+  while (list.length < length) list.push(0);
+  list.length = length;
 }

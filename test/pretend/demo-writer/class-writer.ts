@@ -7,8 +7,9 @@ export type Value = number | bigint | boolean | string | readonly number[] | rea
 /** Values by field name, as recordings name them; a list is given whole. */
 export type Values = Record<string, Value>;
 
-type Place = { path: number[]; order: number; spec: FieldSpec; elementType: string | undefined };
-type Change = { path: number[]; order: number; type: string; spec: FieldSpec; value: unknown };
+type WriteValue = (bits: BitWriter, value: never) => void;
+type Place = { path: number[]; order: number; write: WriteValue; list: 'fixed' | 'growing' | undefined };
+type Change = { path: number[]; order: number; write: WriteValue; value: unknown };
 
 const orderOf = (path: readonly number[]) =>
   path.reduce((order, index) => order * 65536 + index + 1, 0) * 65536 ** (3 - path.length);
@@ -23,7 +24,7 @@ export class ClassWriter {
   constructor(name: ClassName) {
     this.name = name;
     this.structs = serializers[name]!.flatMap((spec, index) =>
-      spec.of ? [{ path: [index], order: orderOf([index]), type: 'bool', spec, value: true }] : [],
+      spec.of ? [{ path: [index], order: orderOf([index]), write: writeBool, value: true }] : [],
     );
   }
 
@@ -38,29 +39,25 @@ export class ClassWriter {
       path = change.path;
     }
     finishPaths(bits);
-    for (const { type, spec, value } of changes) writeValue(bits, type, spec, value);
+    for (const { write, value } of changes) write(bits, value as never);
   }
 
-  private collect(
-    changes: Change[],
-    { path, order, spec, elementType }: Place,
-    value: Value,
-    before: Value | undefined,
-  ) {
-    if (elementType === undefined) {
-      changes.push({ path, order, type: spec.type, spec, value });
+  private collect(changes: Change[], { path, order, write, list }: Place, value: Value, before: Value | undefined) {
+    if (!list) {
+      changes.push({ path, order, write, value });
       return;
     }
-    const list = value as readonly unknown[];
+    const elements = value as readonly unknown[];
     const known = (before ?? []) as readonly unknown[];
-    if (spec.type.startsWith('CNetworkUtlVector') && (list.length !== known.length || !before)) {
-      changes.push({ path, order, type: 'uint32', spec, value: list.length });
+    if (list === 'growing' && (elements.length !== known.length || !before)) {
+      changes.push({ path, order, write: writeUnsigned, value: elements.length });
     }
-    list.forEach((element, index) => {
-      if (element === known[index]) return;
-      const elementPath = [...path, index];
-      changes.push({ path: elementPath, order: orderOf(elementPath), type: elementType, spec, value: element });
-    });
+    for (let i = 0; i < elements.length; i++) {
+      // New elements of a growing list start as zero.
+      if (elements[i] === (known[i] ?? (list === 'growing' ? 0 : undefined))) continue;
+      // Sorting keeps what is equal in order: elements stay right behind their list.
+      changes.push({ path: [...path, i], order, write, value: elements[i] });
+    }
   }
 
   private place(name: string): Place {
@@ -83,51 +80,55 @@ function findPlace(serializer: string, name: string): Place {
     const path = [index, ...inner.path];
     return { ...inner, path, order: orderOf(path) };
   }
-  const [, vectorOf, arrayOf] = /^CNetworkUtlVectorBase< (.*) >$|^(?!char)(\w+)\[\d+\]$/.exec(spec.type) ?? [];
-  return { path: [index], order: orderOf([index]), spec, elementType: vectorOf ?? arrayOf };
+  const [, growing, fixed] = /^CNetworkUtlVectorBase< (.*) >$|^(?!char)(\w+)\[\d+\]$/.exec(spec.type) ?? [];
+  const write = valueWriter(growing ?? fixed ?? spec.type, spec);
+  return { path: [index], order: orderOf([index]), write, list: growing ? 'growing' : fixed ? 'fixed' : undefined };
 }
 
-function writeValue(bits: BitWriter, type: string, spec: FieldSpec, value: unknown) {
-  const { encoder, codec } = spec;
-  const number = Number(value);
-  if (codec === 'minusone') return bits.varint(number + 1);
-  if (codec) return bits.varint(number);
+const writeBool = (bits: BitWriter, value: boolean | number) => bits.bool(value === true || value === 1);
+const writeUnsigned = (bits: BitWriter, value: number) => bits.varint(value);
+const writeFloats = (bits: BitWriter, values: readonly number[]) => {
+  for (const value of values) bits.float(value);
+};
+
+function valueWriter(type: string, spec: FieldSpec): WriteValue {
+  if (spec.codec === 'minusone') return (bits, value: number) => bits.varint(value + 1);
+  if (spec.codec) return writeUnsigned;
   switch (type.replace(/[[<].*/, '').trim()) {
     case 'bool':
-      return bits.bool(value === true || value === 1);
+      return writeBool;
     case 'char':
-      return bits.text(String(value));
+      return (bits, value: string) => bits.text(value);
     case 'int32':
-      return bits.signedVarint(number);
+      return (bits, value: number) => bits.signedVarint(value);
     case 'float32':
     case 'GameTime_t':
     case 'CNetworkedQuantizedFloat':
-      return bits.float(number);
+      return (bits, value: number) => bits.float(value);
     case 'Vector':
-      for (const part of value as readonly number[]) bits.float(part);
-      return;
+      return writeFloats;
     case 'QAngle':
-      return writeAngles(bits, spec, value as readonly number[]);
+      return anglesWriter(spec);
     case 'uint64':
-      return encoder === 'fixed64' ? bits.fixed64(BigInt(value as bigint)) : bits.varint(number);
+      return spec.encoder === 'fixed64' ? (bits, value: bigint) => bits.fixed64(value) : writeUnsigned;
     default:
-      return bits.varint(number);
+      return writeUnsigned;
   }
 }
 
-function writeAngles(bits: BitWriter, { encoder, bits: size }: FieldSpec, angles: readonly number[]) {
-  if (size === 32) {
-    for (const angle of angles) bits.float(angle);
-    return;
-  }
-  for (const angle of angles) bits.bool(angle !== 0);
-  for (const angle of angles.filter((sent) => sent !== 0)) {
-    if (encoder !== 'qangle_precise') bits.coordinate(angle);
-    else {
-      const turns = (angle + 180) / 360;
-      bits.bits(20, Math.round((turns - Math.floor(turns)) * 2 ** 20) % 2 ** 20);
-    }
-  }
+function anglesWriter({ encoder, bits: size }: FieldSpec): WriteValue {
+  if (size === 32) return writeFloats;
+  const writeAngle =
+    encoder === 'qangle_precise'
+      ? (bits: BitWriter, angle: number) => {
+          const turns = (angle + 180) / 360;
+          bits.bits(20, Math.round((turns - Math.floor(turns)) * 2 ** 20) % 2 ** 20);
+        }
+      : (bits: BitWriter, angle: number) => bits.coordinate(angle);
+  return (bits, angles: readonly number[]) => {
+    for (const angle of angles) bits.bool(angle !== 0);
+    for (const angle of angles) if (angle !== 0) writeAngle(bits, angle);
+  };
 }
 
 /** The description of all classes that every recording begins with. */

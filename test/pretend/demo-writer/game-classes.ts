@@ -206,7 +206,9 @@ export const serializers: Readonly<Record<string, readonly FieldSpec[]>> = { ...
 export const gameEvents = {
   player_death: {
     userid: 4,
+    userid_pawn: 3,
     attacker: 4,
+    attacker_pawn: 3,
     assister: 4,
     assistedflash: 6,
     weapon: 1,
@@ -218,7 +220,9 @@ export const gameEvents = {
   },
   player_hurt: {
     userid: 4,
+    userid_pawn: 3,
     attacker: 4,
+    attacker_pawn: 3,
     health: 5,
     armor: 5,
     weapon: 1,

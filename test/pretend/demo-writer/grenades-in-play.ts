@@ -1,6 +1,6 @@
 import type { Vector } from '../../../src/shared/records/basics.ts';
 import type { ClassName } from './game-classes.ts';
-import { noHandle, placeValues, type RecordedPlayer } from './recorded-player.ts';
+import { noHandle, placeOnNode, placeValues, type RecordedPlayer } from './recorded-player.ts';
 import type { RecordedMatch } from './recorded-match.ts';
 import type { Spawned } from './recording-writer.ts';
 import { journalStepTicks, writeSmokeJournal } from './smoke-journal.ts';
@@ -122,7 +122,7 @@ export class GrenadesInPlay {
     const flames = flamePlaces(place).filter((flame) => !this.isWall({ ...flame, z: flame.z + 10 }));
     const vectors = flames.map(({ x, y, z }) => [x, y, z] as const);
     const fire = writer.spawn('CInferno', this.match.newIndex(), {
-      ...placeValues(place, 'm_sceneNode'),
+      ...placeOnNode(place),
       m_hOwnerEntity: thrower.isAlive ? writer.handle(thrower.body) : noHandle,
       m_nInfernoType: isIncendiary ? 1 : 0,
       m_firePositions: vectors.slice(0, 1),

@@ -1,6 +1,6 @@
 import { varint } from './protobuf.ts';
 
-const tableBits = 14;
+const tableBits = 11;
 const shortestMatch = 4;
 const longestCopy = 64;
 const farthest = 0xffff;

@@ -119,7 +119,10 @@ export class RecordedMatch {
       m_iRoundWinStatus: 0,
       m_nRoundStartCount: ++this.counts.starts & 255,
     });
-    for (const player of this.players) player.setHealth(100);
+    for (const player of this.players) {
+      this.giveBack(player);
+      player.setHealth(100);
+    }
   }
 
   goLive() {
@@ -243,10 +246,9 @@ export class RecordedMatch {
   hit(attacker: RecordedPlayer | undefined, victim: RecordedPlayer, weapon: string, hit: Hit) {
     const { damage, armorDamage = 0, hitgroup = 2 } = hit;
     const health = Math.max(0, victim.health - damage);
-    const attackerSlot = attacker?.slot ?? noSlot;
+    const people = { ...this.actor('userid', victim), ...this.actor('attacker', attacker) };
     this.writer.event('player_hurt', {
-      userid: victim.slot,
-      attacker: attackerSlot,
+      ...people,
       health,
       armor: 100 - armorDamage,
       weapon,
@@ -257,8 +259,7 @@ export class RecordedMatch {
     victim.setHealth(health);
     if (health > 0) return;
     this.writer.event('player_death', {
-      userid: victim.slot,
-      attacker: attackerSlot,
+      ...people,
       assister: noSlot,
       weapon,
       headshot: hitgroup === headHitgroup,
@@ -267,6 +268,13 @@ export class RecordedMatch {
     });
     if (attacker) this.writer.set(attacker.controller, { m_iScore: Number(attacker.controller.values.m_iScore) + 2 });
     this.leaveBelongings(victim);
+  }
+
+  /** A dead human goes on as a bot, until the next round. */
+  takeOver(human: RecordedPlayer, bot: RecordedPlayer) {
+    bot.playedBy = human;
+    this.writer.set(bot.body, { m_hController: this.writer.handle(human.controller) });
+    this.writer.set(human.controller, { m_hPlayerPawn: this.writer.handle(bot.body) });
   }
 
   /** A shot that hits. */
@@ -361,6 +369,22 @@ export class RecordedMatch {
       }),
     );
     this.props = props.map(({ cls, position }) => this.writer.spawn(cls, this.newIndex(), placeValues(position)));
+  }
+
+  /** Events name who plays and, apart from that, whose body it is. */
+  private actor(key: 'userid' | 'attacker', player: RecordedPlayer | undefined) {
+    const slot = (player?.playedBy ?? player)?.slot ?? noSlot;
+    return { [key]: slot, [`${key}_pawn`]: player ? this.writer.handle(player.body) : -1 };
+  }
+
+  private giveBack(bot: RecordedPlayer) {
+    const human = bot.playedBy;
+    if (!human) return;
+    bot.playedBy = undefined;
+    for (const player of [bot, human]) {
+      this.writer.set(player.body, { m_hController: this.writer.handle(player.controller) });
+      this.writer.set(player.controller, { m_hPlayerPawn: this.writer.handle(player.body) });
+    }
   }
 
   private setRules(values: Record<string, number | boolean>) {

@@ -12,16 +12,27 @@ export const noHandle = 0xffffff;
 const cellUnits = 512;
 const worldEdge = 16384;
 
+const placeNames = (node: string) =>
+  (['x', 'y', 'z'] as const).map((axis) => {
+    const name = `CBodyComponent.${node}.m_vecOrigin`;
+    return { axis, cell: `${name}.m_cell${axis.toUpperCase()}`, offset: `${name}.m_vec${axis.toUpperCase()}` };
+  });
+const onSkeleton = placeNames('m_skeletonInstance');
+const onNode = placeNames('m_sceneNode');
+
 /** The fields that place an entity; most classes hang them on a skeleton, a few on a plain node. */
-export function placeValues({ x, y, z }: Vector, node = 'm_skeletonInstance'): Values {
+export function placeValues(place: Vector, names = onSkeleton): Values {
   const values: Values = {};
-  for (const [axis, position] of [['X', x] as const, ['Y', y] as const, ['Z', z] as const]) {
-    const cell = Math.floor((position + worldEdge) / cellUnits);
-    values[`CBodyComponent.${node}.m_vecOrigin.m_cell${axis}`] = cell;
-    values[`CBodyComponent.${node}.m_vecOrigin.m_vec${axis}`] = position + worldEdge - cell * cellUnits;
+  for (const { axis, cell: cellName, offset } of names) {
+    const fromEdge = place[axis] + worldEdge;
+    const cell = Math.floor(fromEdge / cellUnits);
+    values[cellName] = cell;
+    values[offset] = fromEdge - cell * cellUnits;
   }
   return values;
 }
+
+export const placeOnNode = (place: Vector): Values => placeValues(place, onNode);
 
 type Setup = { name: string; steamId: string; side: Side };
 
@@ -38,6 +49,8 @@ export class RecordedPlayer {
   hasKit = false;
   readonly bag: Carried[] = [];
   held: Carried | undefined;
+  /** A human who plays this bot. */
+  playedBy: RecordedPlayer | undefined;
   /** Two of them are one item in the bag. */
   flashbangs = 0;
   readonly controller: Spawned;
