@@ -1,4 +1,5 @@
 import { Blinds } from './match/blinds.ts';
+import { Bodies } from './match/bodies.ts';
 import { Bomb, bombEvents } from './match/bomb.ts';
 import { Fights } from './match/fights.ts';
 import { grenadeEvents, Grenades } from './match/grenades.ts';
@@ -68,13 +69,14 @@ export function extractMatch(
   });
   const players = new Players(reader);
   const weapons = new Weapons(reader);
-  const rows = new PlayerRows(reader, players, weapons, { tickStep, povSteamId });
+  const bodies = new Bodies();
+  const rows = new PlayerRows(reader, { players, bodies, weapons }, { tickStep, povSteamId });
   const rounds = new Rounds(reader);
-  const fights = new Fights(players, rows);
-  const shots = new Shots(reader, players, rows, weapons);
-  const blinds = new Blinds(players);
-  const bomb = new Bomb(players, rows);
-  const grenades = new Grenades(reader, players, rows);
+  const fights = new Fights(players, bodies, rows);
+  const shots = new Shots(reader, { players, bodies, weapons }, (shooter, tick) => rows.markFight(shooter, tick));
+  const blinds = new Blinds(players, bodies);
+  const bomb = new Bomb(players, bodies, rows);
+  const grenades = new Grenades(reader, players, bodies);
   const smokes = new Smokes(reader, players, onSmokeEnded);
   const infernos = new Infernos(reader, players);
   const groundItems = new GroundItems(reader, players);
@@ -85,7 +87,7 @@ export function extractMatch(
       case 'CCSPlayerController':
         return [players.watchControllers(cls)];
       case 'CCSPlayerPawn':
-        rows.keepFields(cls);
+        bodies.keepFields(cls);
         return [players.watchBodies(cls)];
       case 'CCSGameRulesProxy':
         return [rounds.watch(cls)];
@@ -122,7 +124,7 @@ export function extractMatch(
     queued.length = 0;
     bomb.tickEnded(tick);
     shots.tickEnded(tick);
-    blinds.tickEnded(tick, rows.body.flashDuration);
+    blinds.tickEnded(tick);
   }
 
   reader.read(path);

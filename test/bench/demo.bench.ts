@@ -19,12 +19,10 @@ const tellMemory = `data:text/javascript,process.on('exit',()=>console.log(proce
 
 function extract(povSteamId: string) {
   const startMs = performance.now();
+  const options = [`--tick-step=${tickStep}`, `--pov-steamid=${povSteamId}`, `--out=${join(folder, 'match.json')}`];
   const { stdout, stderr, status } = spawnSync(
     process.execPath,
-    [
-      ...['--import', tellMemory, program, demoPath],
-      ...[`--tick-step=${tickStep}`, `--pov-steamid=${povSteamId}`, `--out=${join(folder, 'match.json')}`],
-    ],
+    ['--import', tellMemory, program, demoPath, ...options],
     { encoding: 'utf8' },
   );
   if (status !== 0) throw new Error(stderr);

@@ -1,5 +1,6 @@
 import type { MatchExtract } from '../match-extract.ts';
 import type { GameEvent } from '../recording/game-events.ts';
+import type { Bodies } from './bodies.ts';
 import type { Players } from './players.ts';
 
 type Blind = MatchExtract['blinds'][number];
@@ -13,9 +14,11 @@ export class Blinds {
   private readonly seen: Blind[] = [];
   private readonly durations = new Map<string, number>();
   private readonly players: Players;
+  private readonly bodies: Bodies;
 
-  constructor(players: Players) {
+  constructor(players: Players, bodies: Bodies) {
     this.players = players;
+    this.bodies = bodies;
   }
 
   event({ values }: GameEvent, tick: number) {
@@ -29,9 +32,9 @@ export class Blinds {
     });
   }
 
-  tickEnded(tick: number, flashField: number) {
+  tickEnded(tick: number) {
     for (const { body, steamId } of this.players.roster) {
-      const duration = body?.numbers[flashField] ?? 0;
+      const duration = body?.numbers[this.bodies.fields.flashDuration] ?? 0;
       const before = this.durations.get(steamId) ?? 0;
       if (duration === before) continue;
       this.durations.set(steamId, duration);

@@ -2,6 +2,7 @@ import type { MatchExtract } from '../match-extract.ts';
 import type { EntityWatcher } from '../recording/entities.ts';
 import type { Entity, EntityClass } from '../recording/entity-class.ts';
 import type { GameEvent } from '../recording/game-events.ts';
+import type { Bodies } from './bodies.ts';
 import { noHandle, PositionFields } from './fields.ts';
 import type { PlayerRows } from './player-rows.ts';
 import type { Player, Players } from './players.ts';
@@ -55,10 +56,12 @@ export class Bomb {
   private position!: PositionFields;
   private plantedPosition!: PositionFields;
   private readonly players: Players;
+  private readonly bodies: Bodies;
   private readonly rows: PlayerRows;
 
-  constructor(players: Players, rows: PlayerRows) {
+  constructor(players: Players, bodies: Bodies, rows: PlayerRows) {
     this.players = players;
+    this.bodies = bodies;
     this.rows = rows;
   }
 
@@ -153,7 +156,7 @@ export class Bomb {
       return this.plantedPosition.at(this.planted);
     }
     if (kind === 'dropped' && this.carried) return this.position.at(this.carried);
-    return player?.body && this.rows.position.at(player.body);
+    return this.bodies.positionOf(player);
   }
 
   private changes(kind: Kind, player: Player | undefined): boolean {

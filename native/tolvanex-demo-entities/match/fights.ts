@@ -1,6 +1,6 @@
-import type { Vector } from '../../../src/shared/records/basics.ts';
 import type { MatchExtract } from '../match-extract.ts';
 import type { GameEvent } from '../recording/game-events.ts';
+import type { Bodies } from './bodies.ts';
 import { tenth } from './fields.ts';
 import type { PlayerRows } from './player-rows.ts';
 import type { Player, Players } from './players.ts';
@@ -22,10 +22,12 @@ export class Fights {
   readonly breakables: MatchExtract['breakables'] = [];
   readonly defuserPickups: MatchExtract['defuserPickups'] = [];
   private readonly players: Players;
+  private readonly bodies: Bodies;
   private readonly rows: PlayerRows;
 
-  constructor(players: Players, rows: PlayerRows) {
+  constructor(players: Players, bodies: Bodies, rows: PlayerRows) {
     this.players = players;
+    this.bodies = bodies;
     this.rows = rows;
   }
 
@@ -45,17 +47,13 @@ export class Fights {
     return { player, controllerSteamId: controller === player ? null : idOf(controller) };
   }
 
-  private positionOf(player: Player | undefined): Vector | undefined {
-    return player?.body && this.rows.position.at(player.body);
-  }
-
   private kill(values: Values, tick: number) {
     const victim = this.actor(values, 'userid');
     if (!victim.player) return;
     const attacker = this.actor(values, 'attacker');
     const assister = this.actor(values, 'assister').player;
-    const attackerPos = this.positionOf(attacker.player);
-    const victimPos = this.positionOf(victim.player);
+    const attackerPos = this.bodies.positionOf(attacker.player);
+    const victimPos = this.bodies.positionOf(victim.player);
     this.kills.push({
       tick,
       attackerSteamId: idOf(attacker.player),
@@ -100,7 +98,7 @@ export class Fights {
   private broken(values: Values, tick: number) {
     if (typeof values.otherid !== 'number') return;
     const attacker = this.actor(values, 'attacker').player;
-    const view = attacker?.body && this.rows.viewOf(attacker.body);
+    const view = attacker?.body && this.bodies.viewOf(attacker.body);
     this.breakables.push({
       tick,
       otherId: values.otherid,
@@ -108,7 +106,7 @@ export class Fights {
       attackerSteamId: idOf(attacker),
       attackerName: attacker?.name ?? null,
       weapon: text(values.weapon),
-      position: this.positionOf(attacker) ?? null,
+      position: this.bodies.positionOf(attacker) ?? null,
       yaw: view ? tenth(view.yaw) : null,
       pitch: view ? tenth(view.pitch) : null,
     });
@@ -116,7 +114,7 @@ export class Fights {
 
   private defuserPickup(values: Values, tick: number) {
     const { player } = this.actor(values, 'userid');
-    const position = this.positionOf(player);
+    const position = this.bodies.positionOf(player);
     if (player && position) this.defuserPickups.push({ tick, playerSteamId: player.steamId, position });
   }
 }

@@ -4,8 +4,8 @@ import type { EntityWatcher } from '../recording/entities.ts';
 import type { Entity, EntityClass } from '../recording/entity-class.ts';
 import type { GameEvent } from '../recording/game-events.ts';
 import type { RecordingReader } from '../recording/recording-reader.ts';
+import type { Bodies } from './bodies.ts';
 import { PositionFields, vectorOf } from './fields.ts';
-import type { PlayerRows } from './player-rows.ts';
 import { counterTerrorists, terrorists, type Player, type Players } from './players.ts';
 
 type Flight = MatchExtract['grenades'][number] & { ticks: number[]; x: number[]; y: number[]; z: number[] };
@@ -55,12 +55,12 @@ export class Grenades {
   private readonly flying = new Set<Thrown>();
   private readonly reader: Pick<RecordingReader, 'tick'>;
   private readonly players: Players;
-  private readonly rows: PlayerRows;
+  private readonly bodies: Bodies;
 
-  constructor(reader: Pick<RecordingReader, 'tick'>, players: Players, rows: PlayerRows) {
+  constructor(reader: Pick<RecordingReader, 'tick'>, players: Players, bodies: Bodies) {
     this.reader = reader;
     this.players = players;
-    this.rows = rows;
+    this.bodies = bodies;
   }
 
   watch(cls: EntityClass): EntityWatcher | undefined {
@@ -127,7 +127,7 @@ export class Grenades {
       throwerSteamId: thrower?.steamId ?? null,
       throwerSide: sideOfTeam(thrower?.teamNum),
       ...(kind === 'molotov' && { fireType: isIncendiary ? ('incendiary' as const) : ('molotov' as const) }),
-      throwerVelocity: thrower ? this.rows.velocityOf(thrower) : null,
+      throwerVelocity: thrower ? this.bodies.velocityOf(thrower) : null,
       ticks: [],
       x: [],
       y: [],

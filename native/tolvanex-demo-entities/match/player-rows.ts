@@ -1,8 +1,6 @@
-import type { Vector } from '../../../src/shared/records/basics.ts';
-import type { Entity, EntityClass } from '../recording/entity-class.ts';
+import type { Entity } from '../recording/entity-class.ts';
 import type { RecordingReader } from '../recording/recording-reader.ts';
-import { AimPunch, viewPunchLeft, type Angles } from './aim-punch.ts';
-import { keepInOrder, PositionFields, vectorOf } from './fields.ts';
+import { Shaking, type Bodies } from './bodies.ts';
 import type { Player, Players } from './players.ts';
 import { RowTable, type Column } from './row-table.ts';
 import { Bag, type Weapons } from './weapons.ts';
@@ -47,40 +45,12 @@ const fightTailS = 1;
 /** Where the count of flashbangs stands among the kinds of ammunition. */
 const flashbangAmmo = 14;
 
-type BodyFields = Record<
-  | 'eyes'
-  | 'health'
-  | 'lifeState'
-  | 'armor'
-  | 'duck'
-  | 'scoped'
-  | 'activeWeapon'
-  | 'weapons'
-  | 'ammo'
-  | 'defuser'
-  | 'helmet'
-  | 'equipValue'
-  | 'punch'
-  | 'punchVelocity'
-  | 'punchTick'
-  | 'punchFraction'
-  | 'flinch'
-  | 'flinchTick'
-  | 'viewPunch'
-  | 'viewPunchTick'
-  | 'viewPunchFraction'
-  | 'velocity'
-  | 'flashDuration',
-  number
->;
-
 type Track = {
   player: Player;
   /** The last ticks' rows: that a fight began is known only once the first shot falls. */
   recent: Int32Array;
   lastFightTick: number;
-  punch: AimPunch;
-  flinch: AimPunch;
+  shaking: Shaking;
   bag: Bag;
   wasAlive: boolean;
   hasDefuser: boolean;
@@ -97,21 +67,25 @@ export class PlayerRows {
   readonly ticks = new RowTable(rowColumns, 1 << 16);
   readonly fightTicks = new RowTable(rowColumns, 1 << 16);
   readonly povTicks = new RowTable(rowColumns);
-  body!: BodyFields;
-  position!: PositionFields;
   private tickrate = 64;
   private leadTicks = 0;
   private readonly tracks: Track[] = [];
   private readonly reader: Pick<RecordingReader, 'serverTick'>;
   private readonly players: Players;
+  private readonly bodies: Bodies;
   private readonly weapons: Weapons;
   private readonly options: Options;
   private lastStep = -1;
   private seenTicks = 0;
 
-  constructor(reader: Pick<RecordingReader, 'serverTick'>, players: Players, weapons: Weapons, options: Options) {
+  constructor(
+    reader: Pick<RecordingReader, 'serverTick'>,
+    { players, bodies, weapons }: { players: Players; bodies: Bodies; weapons: Weapons },
+    options: Options,
+  ) {
     this.reader = reader;
     this.players = players;
+    this.bodies = bodies;
     this.weapons = weapons;
     this.options = options;
   }
@@ -132,29 +106,6 @@ export class PlayerRows {
   hadDefuser(player: Player): boolean {
     const track = this.tracks[player.index];
     return track !== undefined && (track.hasDefuser || track.hadDefuser);
-  }
-
-  viewOf({ numbers }: Entity): Angles {
-    return { pitch: numbers[this.body.eyes]!, yaw: numbers[this.body.eyes + 1]! };
-  }
-
-  /** Units per second. */
-  velocityOf({ body }: Player): Vector | null {
-    return body ? vectorOf(body.numbers, this.body.velocity) : null;
-  }
-
-  weaponOf({ numbers }: Entity): Entity | undefined {
-    return this.weapons.at(numbers[this.body.activeWeapon]!);
-  }
-
-  /** The kick that a shot of this tick left with. */
-  punchOf({ numbers }: Entity): Angles {
-    return { pitch: numbers[this.body.punch]!, yaw: numbers[this.body.punch + 1]! };
-  }
-
-  /** When the last shot of this body fell, on the server's clock with its fraction. */
-  punchTickOf({ numbers }: Entity): number {
-    return numbers[this.body.punchTick]! + numbers[this.body.punchFraction]!;
   }
 
   tickEnded(tick: number) {
@@ -197,8 +148,7 @@ export class PlayerRows {
       player,
       recent: new Int32Array((this.leadTicks + 1) * width).fill(noRow),
       lastFightTick: -Infinity,
-      punch: new AimPunch(),
-      flinch: new AimPunch(),
+      shaking: new Shaking(this.bodies),
       bag: new Bag(this.weapons),
       wasAlive: false,
       hasDefuser: false,
@@ -213,100 +163,46 @@ export class PlayerRows {
     recent[at] = noRow;
   }
 
-  keepFields(cls: EntityClass) {
-    this.position = new PositionFields(cls);
-    this.body = {
-      eyes: cls.keep('m_angEyeAngles', 3),
-      health: cls.keep('m_iHealth'),
-      lifeState: cls.keep('m_lifeState'),
-      armor: cls.keep('m_ArmorValue'),
-      duck: cls.keep('m_pMovementServices.m_flDuckAmount'),
-      scoped: cls.keep('m_bIsScoped'),
-      activeWeapon: cls.keep('m_pWeaponServices.m_hActiveWeapon'),
-      weapons: cls.keepList('m_pWeaponServices.m_hMyWeapons'),
-      ammo: cls.keepList('m_pWeaponServices.m_iAmmo'),
-      defuser: cls.keep('m_pItemServices.m_bHasDefuser'),
-      helmet: cls.keep('m_pItemServices.m_bHasHelmet'),
-      equipValue: cls.keep('m_unCurrentEquipmentValue'),
-      punch: cls.keep(['m_pAimPunchServices.m_predictableBaseAngle', 'm_aimPunchAngle'], 3),
-      punchVelocity: cls.keep(['m_pAimPunchServices.m_predictableBaseAngleVel', 'm_aimPunchAngleVel'], 3),
-      punchTick: cls.keep(['m_pAimPunchServices.m_predictableBaseTick', 'm_aimPunchTickBase']),
-      punchFraction: cls.keep(['m_pAimPunchServices.m_predictableBaseTickInterpAmount', 'm_aimPunchTickFraction']),
-      flinch: cls.keep('m_pAimPunchServices.m_unpredictableBaseAngle', 3),
-      flinchTick: cls.keep('m_pAimPunchServices.m_unpredictableBaseTick'),
-      viewPunch: cls.keep('m_pCameraServices.m_vecCsViewPunchAngle', 3),
-      viewPunchTick: cls.keep('m_pCameraServices.m_nCsViewPunchAngleTick'),
-      viewPunchFraction: cls.keep('m_pCameraServices.m_flCsViewPunchAngleTickRatio'),
-      flashDuration: cls.keep('m_flFlashDuration'),
-      velocity: keepInOrder(cls, ['m_vecVelocity.m_vecX', 'm_vecVelocity.m_vecY', 'm_vecVelocity.m_vecZ']),
-    };
-  }
-
-  private write(track: Track, entity: Entity, tick: number, out: Int32Array, start: number) {
-    const { body, position } = this;
-    const { bag } = track;
-    const { numbers, lists } = entity;
-    const { numbers: controller } = track.player.controller;
+  private write(track: Track, body: Entity, tick: number, out: Int32Array, start: number) {
+    const { fields, position } = this.bodies;
+    const { bag, player, shaking } = track;
+    const { numbers, lists } = body;
+    const { numbers: controller } = player.controller;
     const { money, score, mvps } = this.players.controllerFields;
-    const health = numbers[body.health]!;
-    const isAlive = numbers[body.lifeState] === 0 && health > 0;
-    const held = numbers[body.activeWeapon]!;
-    const isScoped = isAlive && numbers[body.scoped] !== 0;
+    const health = numbers[fields.health]!;
+    const isAlive = numbers[fields.lifeState] === 0 && health > 0;
+    const held = numbers[fields.activeWeapon]!;
+    const isScoped = isAlive && numbers[fields.scoped] !== 0;
 
     track.hadDefuser = track.hasDefuser;
-    track.hasDefuser = numbers[body.defuser] !== 0;
+    track.hasDefuser = numbers[fields.defuser] !== 0;
 
     let at = start;
     out[at++] = tick;
-    out[at++] = track.player.index;
-    for (let axis = 0; axis < 3; axis++) out[at++] = Math.round(position.along(entity, axis) * 10);
-    out[at++] = Math.round(numbers[body.eyes + 1]! * 100);
-    out[at++] = Math.round(numbers[body.eyes]! * 100);
-    out[at++] = isAlive ? Math.round(Math.min(1, Math.max(0, numbers[body.duck]!)) * 100) : 0;
+    out[at++] = player.index;
+    for (let axis = 0; axis < 3; axis++) out[at++] = Math.round(position.along(body, axis) * 10);
+    out[at++] = Math.round(numbers[fields.eyes + 1]! * 100);
+    out[at++] = Math.round(numbers[fields.eyes]! * 100);
+    out[at++] = isAlive ? Math.round(Math.min(1, Math.max(0, numbers[fields.duck]!)) * 100) : 0;
     out[at++] = isAlive ? 1 : 0;
     out[at++] = Math.max(0, health);
     out[at++] = isScoped ? 1 : 0;
     out[at++] = isScoped ? this.weapons.zoomOf(held) : 0;
     out[at++] = bag.weaponIndex(held);
-    at = isAlive ? this.writePunches(track, numbers, out, at) : out.fill(0, at, at + 6) && at + 6;
-    out[at++] = numbers[body.armor]!;
+    if (isAlive) {
+      const { aim, view, flinch } = shaking.at(body, this.reader.serverTick, this.tickrate);
+      for (const { pitch, yaw } of [aim, view, flinch]) {
+        out[at++] = Math.round(pitch * 100);
+        out[at++] = Math.round(yaw * 100);
+      }
+    } else for (let i = 0; i < 6; i++) out[at++] = 0;
+    out[at++] = numbers[fields.armor]!;
     out[at++] = controller[money]!;
-    out[at++] = numbers[body.defuser]!;
-    out[at++] = numbers[body.helmet]!;
-    out[at++] = bag.loadout(lists[body.weapons]!, lists[body.ammo]![flashbangAmmo] ?? 0);
+    out[at++] = numbers[fields.defuser]!;
+    out[at++] = numbers[fields.helmet]!;
+    out[at++] = bag.loadout(lists[fields.weapons]!, lists[fields.ammo]![flashbangAmmo] ?? 0);
     out[at++] = controller[score]!;
     out[at++] = controller[mvps]!;
-    out[at++] = numbers[body.equipValue]!;
-  }
-
-  private writePunches({ punch, flinch }: Track, numbers: Float64Array, out: Int32Array, at: number): number {
-    const { body, tickrate } = this;
-    const { serverTick } = this.reader;
-    punch.set(
-      numbers[body.punchTick]! + numbers[body.punchFraction]!,
-      numbers[body.punch]!,
-      numbers[body.punch + 1]!,
-      numbers[body.punchVelocity]!,
-      numbers[body.punchVelocity + 1]!,
-    );
-    flinch.set(numbers[body.flinchTick]!, numbers[body.flinch]!, numbers[body.flinch + 1]!, 0, 0);
-    const aim = punch.at(serverTick, tickrate);
-    out[at++] = Math.round(aim.pitch * 100);
-    out[at++] = Math.round(aim.yaw * 100);
-    const view = this.viewPunchShare(numbers);
-    out[at++] = Math.round(numbers[body.viewPunch]! * view * 100);
-    out[at++] = Math.round(numbers[body.viewPunch + 1]! * view * 100);
-    const hit = flinch.at(serverTick, tickrate);
-    out[at++] = Math.round(hit.pitch * 100);
-    out[at++] = Math.round(hit.yaw * 100);
-    return at;
-  }
-
-  private viewPunchShare(numbers: Float64Array): number {
-    const { serverTick } = this.reader;
-    const written = numbers[this.body.viewPunchTick]!;
-    // This one clock counts in half ticks.
-    const punched = (written > serverTick + 1 ? written / 2 : written) + numbers[this.body.viewPunchFraction]!;
-    return viewPunchLeft(serverTick - punched, this.tickrate);
+    out[at++] = numbers[fields.equipValue]!;
   }
 }

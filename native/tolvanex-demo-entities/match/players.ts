@@ -29,7 +29,7 @@ export class Players {
   /** Everyone who ever had a body, in the order of the artifact. */
   readonly roster: Player[] = [];
   controllerFields = { money: 0, score: 0, mvps: 0 };
-  private fields = { steamId: 0, name: 0, team: 0 };
+  private fields = { steamId: 0, name: 0, team: 0, coaching: 0 };
   private bodyFields = { controller: 0, originalController: 0 };
   private readonly known = new Map<string, Player>();
   private readonly byController = new Map<number, Player>();
@@ -44,6 +44,7 @@ export class Players {
       steamId: cls.keepObject('m_steamID'),
       name: cls.keepObject('m_iszPlayerName'),
       team: cls.keep('m_iTeamNum'),
+      coaching: cls.keep('m_iCoachingTeam'),
     };
     this.controllerFields = {
       money: cls.keep('m_pInGameMoneyServices.m_iAccount'),
@@ -133,7 +134,8 @@ export class Players {
     const owner = this.ofController(isTaken ? original : current);
     if (!owner) return;
     owner.body = body;
-    if (owner.index < 0 && onATeam(owner.teamNum)) {
+    const isCoach = owner.controller.numbers[this.fields.coaching] !== 0;
+    if (owner.index < 0 && onATeam(owner.teamNum) && !isCoach) {
       owner.index = this.roster.length;
       this.roster.push(owner);
     }

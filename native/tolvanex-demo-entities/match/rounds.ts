@@ -21,6 +21,7 @@ const endReasons: Record<number, string> = {
 
 /** An event and a counter tell of the same moment within this many ticks. */
 const sameMomentTicks = 16;
+const lateCountTicks = 64;
 
 /**
  * Rounds start and end by events or, in newer recordings, only by counters of the game rules. Both are read;
@@ -37,9 +38,9 @@ export class Rounds {
   private goingLive = false;
   private ending: { winner: number; reason: number } | undefined;
   private last: { starts: number; ends: number; freeze: number } | undefined;
-  private readonly reader: Pick<RecordingReader, 'serverTick'>;
+  private readonly reader: Pick<RecordingReader, 'tick' | 'serverTick'>;
 
-  constructor(reader: Pick<RecordingReader, 'serverTick'>) {
+  constructor(reader: Pick<RecordingReader, 'tick' | 'serverTick'>) {
     this.reader = reader;
   }
 
@@ -88,6 +89,7 @@ export class Rounds {
       freeze: numbers[fields.freeze]!,
     };
     this.last = now;
+    this.countLate(numbers[fields.played]!);
     // A recording that begins in the middle of a round has its start before its first tick.
     if (!last) this.starting = now.freeze !== 0;
     else {
@@ -97,6 +99,13 @@ export class Rounds {
         this.ending ??= { winner: numbers[fields.winner]!, reason: numbers[fields.reason]! };
       }
     }
+  }
+
+  /** Should the count of rounds follow its round's end a little later, it still belongs to that end. */
+  private countLate(played: number) {
+    const end = this.ends.at(-1);
+    const age = end ? this.reader.tick - end.tick : Infinity;
+    if (end && age <= lateCountTicks && played === end.totalRoundsPlayed + 1) end.totalRoundsPlayed = played;
   }
 
   private add<Mark extends RoundMark>(marks: Mark[], mark: Mark): boolean {

@@ -3,7 +3,7 @@ import type { GameEvent } from '../recording/game-events.ts';
 import { readMessage, type FieldReader } from '../recording/protobuf.ts';
 import type { RecordingReader } from '../recording/recording-reader.ts';
 import type { Angles } from './aim-punch.ts';
-import type { PlayerRows } from './player-rows.ts';
+import type { Bodies } from './bodies.ts';
 import type { Player, Players } from './players.ts';
 import { RowTable } from './row-table.ts';
 import type { Weapons } from './weapons.ts';
@@ -49,14 +49,20 @@ export class Shots {
   private readonly row = new Int32Array(shotColumns.length);
   private readonly reader: Pick<RecordingReader, 'serverTick'>;
   private readonly players: Players;
-  private readonly rows: PlayerRows;
+  private readonly bodies: Bodies;
   private readonly weapons: Weapons;
+  private readonly onShot: (shooter: Player, tick: number) => void;
 
-  constructor(reader: Pick<RecordingReader, 'serverTick'>, players: Players, rows: PlayerRows, weapons: Weapons) {
+  constructor(
+    reader: Pick<RecordingReader, 'serverTick'>,
+    { players, bodies, weapons }: { players: Players; bodies: Bodies; weapons: Weapons },
+    onShot: (shooter: Player, tick: number) => void,
+  ) {
     this.reader = reader;
     this.players = players;
-    this.rows = rows;
+    this.bodies = bodies;
     this.weapons = weapons;
+    this.onShot = onShot;
   }
 
   message(message: Uint8Array) {
@@ -87,18 +93,18 @@ export class Shots {
   }
 
   private add(tick: number, player: Player, bullet: Bullet | undefined) {
-    const { rows } = this;
+    const { bodies } = this;
     const body = player.body!;
-    rows.markFight(player, tick);
-    const punch = bullet?.punch ?? rows.punchOf(body);
-    const view = rows.viewOf(body);
+    this.onShot(player, tick);
+    const punch = bullet?.punch ?? bodies.punchOf(body);
+    const view = bodies.viewOf(body);
     if (bullet) {
       // A bullet leaves twice the punch above where the player looks, and the look may be between two ticks.
       view.yaw = wrapDegrees(bullet.angles.yaw - 2 * punch.yaw);
       view.pitch = bullet.angles.pitch - 2 * punch.pitch;
     }
-    const position = bullet?.feet ?? [0, 1, 2].map((axis) => rows.position.along(body, axis));
-    const firedTick = bullet?.firedTick ?? rows.punchTickOf(body);
+    const position = bullet?.feet ?? [0, 1, 2].map((axis) => bodies.position.along(body, axis));
+    const firedTick = bullet?.firedTick ?? bodies.firedTickOf(body);
     const subtick = bullet ? firedTick - this.reader.serverTick : 0;
     const values = [
       tick,
@@ -121,7 +127,7 @@ export class Shots {
   }
 
   private weaponOf(body: Entity, bullet: Bullet | undefined): number {
-    const held = this.rows.weaponOf(body);
+    const held = this.weapons.at(body.numbers[this.bodies.fields.activeWeapon]!);
     if (!bullet?.itemDefIndex) return this.weapons.indexOf(held);
     return this.weapons.indexOfItem(bullet.itemDefIndex, held?.cls.name);
   }

@@ -1,5 +1,6 @@
 import type { Side, Vector } from '../../../src/shared/records/basics.ts';
 import { messageTypes } from '../../../native/tolvanex-demo-entities/recording/recording-reader.ts';
+import { BombInPlay } from './bomb-in-play.ts';
 import type { ClassName } from './game-classes.ts';
 import { GrenadesInPlay, type GrenadeName } from './grenades-in-play.ts';
 import { armorPrice, helmetPrice, items, kitPrice, type ItemName } from './items.ts';
@@ -46,6 +47,7 @@ const headHitgroup = 1;
 export class RecordedMatch {
   readonly writer: RecordingWriter;
   readonly players: readonly RecordedPlayer[];
+  readonly bomb: BombInPlay;
   readonly grenades: GrenadesInPlay;
   /** In the order of the set-up; each round brings new ones. */
   doors: readonly Spawned[] = [];
@@ -54,7 +56,6 @@ export class RecordedMatch {
   private readonly teams: Record<Side, Spawned>;
   private readonly setup: MatchSetup;
   private nextIndex = firstItem;
-  private planted: Spawned | undefined;
   private readonly ground = new Set<GroundItem>();
   private readonly counts = { starts: 0, ends: 0, played: 0 };
 
@@ -77,6 +78,7 @@ export class RecordedMatch {
     const team = (side: Side, index: number) =>
       writer.spawn('CCSTeam', index, { m_iTeamNum: teamOf(side), m_iScore: 0, m_szTeamname: side });
     this.teams = { T: team('T', 61), CT: team('CT', 62) };
+    this.bomb = new BombInPlay(this);
     this.grenades = new GrenadesInPlay(this, isWall);
   }
 
@@ -86,8 +88,10 @@ export class RecordedMatch {
 
   /** An index no entity has, as the game would give it out. */
   newIndex(): number {
-    if (this.nextIndex > lastIndex) this.nextIndex = firstItem;
-    return this.nextIndex++;
+    do {
+      this.nextIndex = this.nextIndex < lastIndex ? this.nextIndex + 1 : firstItem;
+    } while (this.writer.has(this.nextIndex));
+    return this.nextIndex;
   }
 
   nextTick() {
@@ -154,6 +158,11 @@ export class RecordedMatch {
       this.writer.set(player.controller, { m_iTeamNum: teamOf(player.side) });
       this.writer.set(player.body, { m_iTeamNum: teamOf(player.side) });
     }
+  }
+
+  /** Fields of the game rules. */
+  setRules(values: Record<string, number | boolean>) {
+    this.writer.set(this.rules, prefixed('m_pGameRules', values));
   }
 
   // What people carry
@@ -303,49 +312,6 @@ export class RecordedMatch {
     return this.grenades.release(thrower, name, path);
   }
 
-  // The bomb
-
-  beginPlant(player: RecordedPlayer) {
-    this.writer.set(player.item('c4')!.entity, { m_bStartedArming: true });
-    this.writer.event('bomb_beginplant', { userid: player.slot, site: 1 });
-  }
-
-  abortPlant(player: RecordedPlayer) {
-    this.writer.set(player.item('c4')!.entity, { m_bStartedArming: false });
-  }
-
-  plant(player: RecordedPlayer) {
-    const bomb = player.item('c4')!;
-    player.leave(bomb);
-    this.writer.remove(bomb.entity);
-    this.planted = this.writer.spawn('CPlantedC4', this.newIndex(), {
-      ...placeValues(player.position),
-      m_bBombTicking: true,
-      m_hBombDefuser: noHandle,
-    });
-    this.setRules({ m_bBombPlanted: true });
-    this.writer.event('bomb_planted', { userid: player.slot, site: 1 });
-  }
-
-  beginDefuse(player: RecordedPlayer) {
-    this.setBomb({ m_bBeingDefused: true, m_hBombDefuser: this.writer.handle(player.body) });
-    this.writer.event('bomb_begindefuse', { userid: player.slot, haskit: player.hasKit });
-  }
-
-  abortDefuse() {
-    this.setBomb({ m_bBeingDefused: false, m_hBombDefuser: noHandle });
-  }
-
-  defuse(player: RecordedPlayer) {
-    this.setBomb({ m_bBombDefused: true, m_bBombTicking: false });
-    this.writer.event('bomb_defused', { userid: player.slot, site: 1 });
-  }
-
-  explode(planter: RecordedPlayer) {
-    this.setBomb({ m_bHasExploded: true, m_bBombTicking: false });
-    this.writer.event('bomb_exploded', { userid: planter.slot, site: 1 });
-  }
-
   // The map
 
   /** States: 0 closed, 1 opening, 2 open, 3 closing. */
@@ -387,14 +353,6 @@ export class RecordedMatch {
     }
   }
 
-  private setRules(values: Record<string, number | boolean>) {
-    this.writer.set(this.rules, prefixed('m_pGameRules', values));
-  }
-
-  private setBomb(values: Record<string, number | boolean>) {
-    if (this.planted) this.writer.set(this.planted, values);
-  }
-
   /** The dead drop their best gun and the bomb; the rest is gone. */
   private leaveBelongings(player: RecordedPlayer) {
     const bomb = player.item('c4');
@@ -418,8 +376,7 @@ export class RecordedMatch {
       player.leave(bomb);
       this.writer.remove(bomb.entity);
     }
-    if (this.planted) this.writer.remove(this.planted);
-    this.planted = undefined;
+    this.bomb.clear();
     this.grenades.clear();
   }
 }

@@ -67,6 +67,10 @@ export class RecordingWriter {
     return entity;
   }
 
+  has(index: number): boolean {
+    return this.entities.has(index);
+  }
+
   /** What other entities call this one. */
   handle({ serial, index }: Spawned): number {
     return serial * 2 ** 14 + index;

@@ -180,13 +180,13 @@ function firstRound(play: Play) {
   match.wait(1, advance([planter], 3));
 
   planter.moveTo(siteA);
-  match.beginPlant(planter);
+  match.bomb.beginPlant(planter);
   match.wait(3.2);
-  match.plant(planter);
+  match.bomb.plant(planter);
   note('planted');
   match.shoot(anchor, lurker, { damage: 100, hitgroup: 1 });
   match.wait(6);
-  match.explode(planter);
+  match.bomb.explode(planter);
   note('exploded');
   match.hit(undefined, anchor, 'planted_c4', { damage: 100, hitgroup: 0 });
   match.endRound('T', 'bomb_exploded');
@@ -219,13 +219,13 @@ function secondRound(play: Play) {
   match.pickUp(finder, bomb);
   match.wait(0.5);
   finder.moveTo(siteA);
-  match.beginPlant(finder);
+  match.bomb.beginPlant(finder);
   match.wait(1);
-  match.abortPlant(finder);
+  match.bomb.abortPlant(finder);
   match.wait(0.5);
-  match.beginPlant(finder);
+  match.bomb.beginPlant(finder);
   match.wait(3.2);
-  match.plant(finder);
+  match.bomb.plant(finder);
   note('secondPlanted');
   defuser.scope(1);
   match.wait(0.25);
@@ -235,10 +235,10 @@ function secondRound(play: Play) {
   }
   defuser.scope(0);
   defuser.moveTo({ ...siteA, x: siteA.x + 30 });
-  match.beginDefuse(defuser);
+  match.bomb.beginDefuse(defuser);
   note('defuseBegun');
   match.wait(5);
-  match.defuse(defuser);
+  match.bomb.defuse(defuser);
   note('defused');
   match.endRound('CT', 'bomb_defused');
   match.nextTick();
