@@ -1,12 +1,11 @@
 import { globSync, mkdtempSync, rmSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { writeTwoRoundMatch } from '../../test/pretend/demo-writer/two-round-match.ts';
+import { secondReader } from '../../test/second-reader.ts';
 import { extractMatch, type RawExtract } from './extract-match.ts';
 
-type Library = { parseTicks(path: string, properties: string[]): unknown };
 type LibraryRow = Record<'tick' | 'X' | 'Y' | 'Z' | 'yaw' | 'pitch' | 'health', number> & { steamid: string };
 
 const comparedTicks = 100;
@@ -19,19 +18,9 @@ afterAll(() => rmSync(folder, { recursive: true }));
 const realFolder = process.env.TOLVANEX_TEST_DEMOS;
 const real = realFolder ? globSync(join(realFolder, '*.dem')) : [];
 
-function loadLibrary(): Library | undefined {
-  try {
-    return createRequire(import.meta.url)('@laihoe/demoparser2-linux-x64-gnu');
-  } catch {
-    // It is published for this one system only.
-    return undefined;
-  }
-}
-const library = loadLibrary();
-
 function readByLibrary(path: string): LibraryRow[] | undefined {
   try {
-    return library?.parseTicks(path, ['X', 'Y', 'Z', 'yaw', 'pitch', 'health']) as LibraryRow[] | undefined;
+    return secondReader?.parseTicks(path, ['X', 'Y', 'Z', 'yaw', 'pitch', 'health']) as LibraryRow[] | undefined;
   } catch {
     // It does not know every build of the game.
     return undefined;

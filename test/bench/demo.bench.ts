@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { parseTicks } from '@laihoe/demoparser2';
+import { secondReader } from '../second-reader.ts';
 import { figure, median } from './figure.ts';
 import { writeLongMatch } from './long-match.ts';
 
@@ -29,10 +29,11 @@ function extract(povSteamId: string) {
   return { seconds: (performance.now() - startMs) / 1000, memoryMb: Number(stdout) / 1024 };
 }
 
-function readPositions(lastTick: number) {
+function readPositions(lastTick: number): number | undefined {
+  if (!secondReader) return undefined;
   const ticks = Array.from({ length: Math.floor(lastTick / tickStep) }, (_, i) => (i + 1) * tickStep);
   const startMs = performance.now();
-  parseTicks(demoPath, ['X', 'Y', 'Z'], ticks);
+  secondReader.parseTicks(demoPath, ['X', 'Y', 'Z'], ticks);
   return (performance.now() - startMs) / 1000;
 }
 
@@ -41,12 +42,12 @@ try {
   figure({ name: 'ticks of the match', value: lastTick, unit: 'ticks' });
   figure({ name: 'size of the recording', value: statSync(demoPath).size / 2 ** 20, unit: 'MB' });
   const extracts = Array.from({ length: runs }, () => extract(povSteamId));
-  const positions = Array.from({ length: runs }, () => readPositions(lastTick));
+  const positions = Array.from({ length: runs }, () => readPositions(lastTick)).filter((time) => time !== undefined);
   figure({
     name: 'extract a match',
     value: median(extracts.map(({ seconds }) => seconds)),
     unit: 's',
-    against: median(positions),
+    against: positions.length > 0 ? median(positions) : undefined,
   });
   figure({ name: 'memory of the extractor', value: Math.max(...extracts.map(({ memoryMb }) => memoryMb)), unit: 'MB' });
 } finally {
