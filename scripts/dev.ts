@@ -25,7 +25,7 @@ let app: ChildProcess | undefined;
 let window: BrowserContext | undefined;
 
 async function startApp() {
-  app = spawn('node', ['--enable-source-maps', join(output, 'node/browser.js')], {
+  app = spawn(process.execPath, ['--enable-source-maps', join(output, 'node/browser.js')], {
     env: { TOLVANEX_PROFILE: 'dev', ...process.env, TOLVANEX_NO_WINDOW: '1' },
     stdio: ['ignore', 'pipe', 'inherit'],
   });

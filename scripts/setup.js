@@ -1,6 +1,6 @@
 // Runs on whatever Node the machine has, before any package is there: plain JavaScript, no imports from npm.
 import { spawn, spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, lstatSync, readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, lstatSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -45,11 +45,14 @@ export function become(program, args) {
   child.on('close', (code) => process.exit(code ?? 1));
 }
 
+const changedMs = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+
 export function installPackages() {
   // A linked folder is looked after where it lies.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  const upToDate = existsSync(installedLock) && readFileSync(lock).equals(readFileSync(installedLock));
-  if (upToDate) return;
+  if (existsSync(installedLock) && readFileSync(lock).equals(readFileSync(installedLock))) return;
+  // Installed by hand since the lock file last changed.
+  if (changedMs(join(modules, '.package-lock.json')) > changedMs(lock)) return;
   console.error('Installing packages…');
   // On Windows npm is a script, which only a shell starts; the arguments are fixed.
   const shell = process.platform === 'win32';

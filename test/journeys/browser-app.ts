@@ -11,7 +11,7 @@ export class BrowserApp {
   readonly process: AppProcess;
   /** Errors that belong to a journey, such as a refused connection it provokes. */
   readonly expectedErrors: RegExp[] = [];
-  private readonly pageErrors: string[] = [];
+  private readonly faults: string[] = [];
   private browser: Browser | undefined;
   private openPage: Page | undefined;
 
@@ -33,9 +33,9 @@ export class BrowserApp {
     });
     if (!this.openPage) {
       this.openPage = await this.browser.newPage({ viewport: { width: 1440, height: 900 } });
-      this.openPage.on('pageerror', (error) => this.pageErrors.push(error.stack ?? error.message));
+      this.openPage.on('pageerror', (error) => this.faults.push(error.stack ?? error.message));
       this.openPage.on('console', (message) => {
-        if (message.type() === 'error') this.pageErrors.push(`${message.text()} (${message.location().url})`);
+        if (message.type() === 'error') this.faults.push(`${message.text()} (${message.location().url})`);
       });
     }
     let address = '';
@@ -62,9 +62,10 @@ export class BrowserApp {
   /** Closes everything; fails on errors in the page or in the app's log. */
   async close() {
     await this.browser?.close();
-    await this.process.quit();
+    const code = await this.process.quit();
     await this.process.end();
-    const errors = [...this.pageErrors, ...this.process.errors].filter(
+    if (code) this.faults.push(`The app ended with code ${code}: ${this.process.log.slice(-20).join('\n')}`);
+    const errors = [...this.faults, ...this.process.errors].filter(
       (error) => !this.expectedErrors.some((expected) => expected.test(error)),
     );
     if (errors.length > 0) throw new Error(`The app reported errors:\n${errors.join('\n')}`);

@@ -10,7 +10,7 @@ import { writeTimeline } from './timeline.ts';
 const say = (text: string) => console.log(`Pretend game: ${text}`);
 
 const pc = await createPretendPc();
-const app = spawn('node', ['--enable-source-maps', join(import.meta.dirname, '../../dist/node/browser.js')], {
+const app = spawn(process.execPath, ['--enable-source-maps', join(import.meta.dirname, '../../dist/node/browser.js')], {
   env: { ...process.env, ...pc.env, TOLVANEX_PROFILE: pc.profile },
   stdio: 'inherit',
 });
