@@ -65,9 +65,9 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
   const appEvents = createAppEvents();
 
   const warn: AppLog['warn'] = (...line) => log.warn(...line);
-  const endpoints = readEndpoints(warn);
   const remoteLog = new RemoteLog({ version, packaged, now, warn });
   const { log, diagnostics } = createLogs({ folder: paths.logs, packaged, now, sinks: [remoteLog.sink] });
+  const endpoints = readEndpoints(warn);
   const { settings, secrets } = openSettings({ paths, vault: shell.secrets, appEvents, log });
   const online = {
     address: endpoints.analytics,
