@@ -22,7 +22,7 @@ export async function startApp(options: AppOptions) {
   const { shell, profile, instance } = options;
   const services = buildServices(options);
   const { log, settings, sessionIgnore, coaching, teamCloud, memoryMonitor, showNotification } = services;
-  const { appEvents, analytics, matchSaving } = services;
+  const { appEvents, analytics, gameWatch, matchSaving } = services;
   const capture: typeof analytics.capture = (...event) => analytics.capture(...event);
   const { env } = process;
 
@@ -37,6 +37,7 @@ export async function startApp(options: AppOptions) {
   }
   if (instance.runsBackgroundWork) await matchSaving.cleanUp({ snapshots: instance.ownsCapture });
   sessionIgnore.start();
+  if (instance.ownsCapture) await gameWatch.start();
   // A checkout must not start with the system.
   if (shell.packaged) shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
 
@@ -68,6 +69,7 @@ export async function startApp(options: AppOptions) {
     onHeld: ({ settled, waitedMs }) => capture('QUIT_HELD_FOR_CAPTURE', { settled, waited_ms: waitedMs }),
     stops: [
       () => stopWatching(),
+      () => gameWatch.stop(),
       () => sessionIgnore.stop(),
       () => matchSaving.stop(),
       () => memoryMonitor.stop(),
@@ -93,11 +95,12 @@ export async function startApp(options: AppOptions) {
   appEvents.on('sessionIgnoreChanged', () => tray.update());
   appEvents.on('settingsUpdated', () => tray.update());
 
+  const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
   stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;
   if (background) coaching.start();
   if (background || env.TOLVANEX_TEAM_API_URL) teamCloud.start();
-  if (instance.ownsCapture) void matchSaving.start(instance);
+  void gameKnown?.then(() => matchSaving.start(instance));
   memoryMonitor.start();
   shell.onDeepLink(
     'tolvanex',

@@ -1,12 +1,15 @@
+import { join } from 'node:path';
 import packageJson from '../../package.json' with { type: 'json' };
 import { type AppEvents, createAppEvents } from './app-events.ts';
 import { analyticsToken, type Endpoints, readEndpoints } from './endpoints.ts';
 import type { InstanceConfig } from './instance.ts';
 import { Analytics } from './services/analytics/analytics.ts';
 import { RemoteFlags } from './services/analytics/remote-flags.ts';
+import { GameWatch } from './services/capture/game-watch.ts';
 import { MatchSaving } from './services/capture/match-saving.ts';
-import { withoutSteam } from './services/capture/recording/steam-facts.ts';
-import { SessionIgnore } from './services/capture/session-ignore.ts';
+import { openSteamInstall } from './services/capture/install/steam-install.ts';
+import { reconcileWithSteam } from './services/capture/live-events/reconcile-with-steam.ts';
+import { SessionIgnore, type TimeWindow } from './services/capture/session-ignore.ts';
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
 import type { AppLog } from './services/logging/app-log.ts';
@@ -42,6 +45,7 @@ export type Services = {
   secrets: SecretStore;
   gameState: GameStateStore;
   sessionIgnore: SessionIgnore;
+  gameWatch: GameWatch;
   matchSaving: MatchSaving;
   maps: MapFiles;
   /** Throws when FFmpeg is missing. */
@@ -87,14 +91,14 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
   });
 
   const gameState = new GameStateStore({ appEvents });
+  const skipWindow = async (window: TimeWindow) => {
+    await addSkippedWindow(libraryPaths(settings.getSettings()).skippedWindows, window);
+  };
   const sessionIgnore = new SessionIgnore({
     appEvents,
     gameState,
-    // No service follows a match's events yet.
-    resetLiveEvents() {},
-    async skipWindow(window) {
-      await addSkippedWindow(libraryPaths(settings.getSettings()).skippedWindows, window);
-    },
+    resetLiveEvents: () => gameWatch.resetLiveEvents(),
+    skipWindow,
     capture,
     now,
     log,
@@ -107,6 +111,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     scriptFolder: import.meta.dirname,
   });
   const diskLane = createDiskLane();
+  const steam = openSteamInstall({ settings, diagnostics });
   const matchSaving = new MatchSaving({
     paths,
     settings,
@@ -120,11 +125,34 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     diagnostics,
     now,
     log,
-    // No service looks for Steam, follows its timeline during a match or collects issues yet.
-    steam: withoutSteam(settings),
-    reconcileEvents: async () => {},
-    cs2RunStartedMs: () => null,
+    steam: steam.facts,
+    reconcileEvents: (eventsPath, job) => reconcileWithSteam(eventsPath, job, { now, log }),
+    cs2RunStartedMs: () => gameWatch.runStartedMs,
+    // No service collects issues yet.
     recordingIssue: { kind: () => null, raise() {}, clear() {} },
+  });
+  const { saver, recordings } = matchSaving;
+  const gameWatch = new GameWatch({
+    steam,
+    assetFolders: [
+      join(import.meta.dirname, '../../assets'),
+      ...(resourcesFolder ? [join(resourcesFolder, 'assets')] : []),
+    ],
+    packaged,
+    eventsFolder: paths.capture,
+    settings,
+    gameState,
+    sessionIgnore,
+    appEvents,
+    onGameOpened: () => void recordings.checkRecordingSetting('cs2-launch'),
+    onMatchStarted: (gameStartTime) => recordings.matchStarted(gameStartTime),
+    saveMatch: (match, eventsPath) => saver.save(match, eventsPath),
+    skipWindow,
+    eventFilesInUse: async () => (await saver.pendingJobs()).map(({ snapshotPath }) => snapshotPath),
+    capture,
+    diagnostics,
+    now,
+    log,
   });
   const tell = (title: string, body: string) => void showNotification({ kind: 'link_unavailable', title, body });
 
@@ -144,6 +172,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     secrets,
     gameState,
     sessionIgnore,
+    gameWatch,
     matchSaving,
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),

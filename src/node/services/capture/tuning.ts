@@ -10,6 +10,9 @@ export const usualChunkMs = 3 * second;
 /** The recorder finishes the chunk with the end of a match a moment after it. */
 export const lastChunkWaitMs = 7 * second;
 
+/** The game reports the end of a match a little late: a chunk that begins only in this time shows nothing of it. */
+export const endDelayMs = 500;
+
 /** Bytes a second of plain copies while CS2 runs. */
 export const pacedBytesPerSecond = 32 * 1024 * 1024;
 export const copyBlockBytes = 4 * 1024 * 1024;
@@ -45,3 +48,47 @@ export const sweepAgainMs = 5 * minute;
 export const catchupAfterStartMs = 3 * second;
 export const catchupAfterSystemStartMs = 2 * minute;
 export const catchupRetryMs = minute;
+
+/** Listening to the game, and telling its matches. */
+
+/** The port of a fresh game config. */
+export const usualGamePort = 59_889;
+export const mostPostBytes = 2 * 1024 * 1024;
+export const bindTries = 5;
+export const bindPauseMs = 2 * second;
+/** The window waits no longer than this for a port that another program holds. */
+export const heldPortWaitMs = second;
+
+/** Longer than the game is ever silent: a connection closed between two posts would cost the second. */
+export const keepAliveMs = minute;
+
+/** Matches give out no more money than this; practice servers do. */
+export const mostMatchMoney = 16_000;
+
+/** What was live for less was no match. */
+export const shortestMatchMs = minute;
+
+/** Steam finishes its last chunk after the game has closed. */
+export const closedGameWaitMs = 5 * second;
+
+/** An app that was gone for no longer than this goes on with the match that it followed. */
+export const resumeWithinMs = 10 * minute;
+
+/** Live events that no save has come for are kept so long. */
+export const keptSnapshotMs = 7 * 24 * hour;
+
+/** Looking for the game among all processes: without a sign of it, after a post, and while it runs, for its id may have gone to another program. */
+export const idleScanMs = 30 * second;
+export const expeditedScanMs = second;
+export const pidRecheckMs = minute;
+export const monitorTickMs = second;
+
+export const watchdogMs = 30 * second;
+/** The game posts at least every 10 s. */
+export const silenceMs = minute;
+
+/** Steam's notes on a match agree with the live ones this closely. */
+export const sameEventMs = 3 * second;
+export const timelineMarginMs = 30 * second;
+/** A match of Steam's timeline that hardly overlaps may still begin and end this close to the live one. */
+export const sameMatchMs = 30 * second;

@@ -85,7 +85,8 @@ test('clips tell what they cover; other apps and strange folders are left out', 
 
 test.each([
   { name: 'both edges open', fromS: 12, toS: 21, expected: [5, 6, 7] },
-  { name: 'touched chunks are taken whole', fromS: 14.9, toS: 21.1, expected: [5, 6, 7, 8] },
+  { name: 'touched chunks are taken whole', fromS: 14.9, toS: 21.6, expected: [5, 6, 7, 8] },
+  { name: 'an end that is reported late', fromS: 12, toS: 21.4, expected: [5, 6, 7] },
   { name: 'a limit counts for each stream', fromS: 12, toS: 21, maxChunks: 2, expected: [5, 6] },
   { name: 'outside of the recording', fromS: 60, toS: 90, expected: [] },
 ])('chunks of a match: $name', async ({ fromS, toS, maxChunks, expected }) => {

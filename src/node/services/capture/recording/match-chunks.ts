@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppLog } from '../../logging/app-log.ts';
-import { lastChunkWaitMs, usualChunkMs } from '../tuning.ts';
+import { endDelayMs, lastChunkWaitMs, usualChunkMs } from '../tuning.ts';
 import { chunkStartMs, type ClipClock, pictureNumbers, readClipClock } from './clip-clock.ts';
 import { type ChunkName, chunksAmong, pictureStream } from './clip-name.ts';
 
@@ -38,7 +38,7 @@ export async function listMatchChunks(folder: string, choice: Choice, log: AppLo
       chunks = clock
         ? chunks.filter(({ number }) => {
             const startMs = chunkStartMs(clock, number);
-            return startMs + clock.chunkMs > gameStartTime && startMs < gameEndTime;
+            return startMs + clock.chunkMs > gameStartTime && startMs < gameEndTime - endDelayMs;
           })
         : await writtenWithin(chunks, gameStartTime, gameEndTime);
       log.info(`Filtered ${chunks.length} chunks based on game timestamps`);

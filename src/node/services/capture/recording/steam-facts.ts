@@ -1,4 +1,3 @@
-import type { Settings } from '../../../../shared/records/settings.ts';
 import type { PlayerAccount, RecordingRoot } from './locate-recording.ts';
 
 /** What Steam's own files tell about the PC. */
@@ -13,15 +12,3 @@ export type SteamFacts = {
   /** A game's name by its Steam id. */
   appName(appId: string): Promise<string | undefined>;
 };
-
-/** Without Steam there is only the folder that the settings name. */
-export const withoutSteam = (settings: { getSettings(): Settings }): SteamFacts => ({
-  steamFolder: async () => null,
-  async recordingRoots() {
-    const { recordingPath } = settings.getSettings();
-    return recordingPath ? [{ root: recordingPath, source: 'saved', accountId: null }] : [];
-  },
-  playerAccount: async () => null,
-  accountsOnPc: async () => 0,
-  appName: async () => undefined,
-});

@@ -1,0 +1,4 @@
+declare module 'kvparser' {
+  export type KeyValues = { [key: string]: string | KeyValues | undefined };
+  export function parse(text: string): KeyValues;
+}

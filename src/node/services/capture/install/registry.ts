@@ -1,0 +1,22 @@
+import { powerShellText, runPowerShell, type RunProgram, runProgram } from './run-program.ts';
+
+/** The first value of the Windows registry that `accepts` takes; nothing on other systems. */
+export type ReadRegistry = (
+  key: string,
+  name: string,
+  accepts: (value: string) => Promise<boolean>,
+) => Promise<string | undefined>;
+
+export const createReadRegistry =
+  (platform: NodeJS.Platform = process.platform, run: RunProgram = runProgram): ReadRegistry =>
+  async (key, name, accepts) => {
+    if (platform !== 'win32') return undefined;
+    const output = await run('reg.exe', ['query', key, '/v', name]).catch(() => '');
+    const [, value] = /\bREG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(output) ?? [];
+    if (!value) return undefined;
+    // The program prints in the console's code page: a user's umlaut may be lost.
+    if (!value.includes('\u{FFFD}')) return (await accepts(value)) ? value : undefined;
+    const command = `(Get-ItemProperty -LiteralPath ${powerShellText(`Registry::${key}`)} -Name ${powerShellText(name)}).${powerShellText(name)}`;
+    const whole = (await runPowerShell(run, command).catch(() => '')).trim();
+    return whole && (await accepts(whole)) ? whole : undefined;
+  };
