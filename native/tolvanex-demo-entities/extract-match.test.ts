@@ -158,6 +158,8 @@ test('a smoke carries its journal and the cloud grown from it', () => {
     team: 2,
     entityIndex: extract.grenades[0]!.entityId,
   });
+  expect(extract.smokes).toHaveLength(1);
+  expect(endTick - startTick).toBe(18 * 64);
   expect(journalTicks!.length).toBeGreaterThan(100);
   expect(frames[0]!.tick).toBe(startTick);
   expect(frames.at(-1)!.tick).toBeLessThanOrEqual(endTick);

@@ -69,7 +69,7 @@ export function extractMatch(
   });
   const players = new Players(reader);
   const weapons = new Weapons(reader);
-  const bodies = new Bodies();
+  const bodies = new Bodies(reader);
   const rows = new PlayerRows(reader, { players, bodies, weapons }, { tickStep, povSteamId });
   const rounds = new Rounds(reader);
   const fights = new Fights(players, bodies, rows);
@@ -118,8 +118,10 @@ export function extractMatch(
   function tickEnded(tick: number) {
     lastTick = Math.max(lastTick, tick);
     if (rounds.tickEnded(tick)) bomb.roundStarted();
-    rows.tickEnded(tick);
-    grenades.tickEnded(tick);
+    if (!reader.isLost) {
+      rows.tickEnded(tick);
+      grenades.tickEnded(tick);
+    }
     for (const event of queued) tell[event.name]!(event, tick);
     queued.length = 0;
     bomb.tickEnded(tick);

@@ -1,5 +1,6 @@
 import type { Vector } from '../../../src/shared/records/basics.ts';
 import type { Entity, EntityClass } from '../recording/entity-class.ts';
+import type { RecordingReader } from '../recording/recording-reader.ts';
 import { AimPunch, viewPunchLeft, type Angles } from './aim-punch.ts';
 import { keepInOrder, PositionFields, vectorOf } from './fields.ts';
 import type { Player } from './players.ts';
@@ -34,6 +35,11 @@ const fieldsOf = (cls: EntityClass) => ({
 export class Bodies {
   fields!: ReturnType<typeof fieldsOf>;
   position!: PositionFields;
+  private readonly reader: Pick<RecordingReader, 'isLost'>;
+
+  constructor(reader: Pick<RecordingReader, 'isLost'>) {
+    this.reader = reader;
+  }
 
   keepFields(cls: EntityClass) {
     this.position = new PositionFields(cls);
@@ -41,7 +47,7 @@ export class Bodies {
   }
 
   positionOf(player: Player | undefined): Vector | undefined {
-    return player?.body && this.position.at(player.body);
+    return player?.body && !this.reader.isLost ? this.position.at(player.body) : undefined;
   }
 
   /** Units per second. */

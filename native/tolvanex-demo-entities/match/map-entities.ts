@@ -7,6 +7,10 @@ import { PositionFields, sceneNames, vectorOf } from './fields.ts';
 
 const propClass = /^C(DynamicProp|PhysicsProp|Breakable)/;
 
+/** Door states; artifacts know nothing between open and closed that does not move. */
+const open = 2;
+const ajar = 4;
+
 type Trace = { key: string; removedTicks: number[] };
 
 /**
@@ -78,7 +82,7 @@ export class MapEntities {
     const addSample = (samples: Door['samples'], entity: Entity, isNew: boolean) => {
       const sample = {
         tick: this.reader.tick,
-        state: entity.numbers[fields.state]!,
+        state: entity.numbers[fields.state] === ajar ? open : entity.numbers[fields.state]!,
         locked: entity.numbers[fields.locked] !== 0,
         position: position.at(entity),
         angles: vectorOf(entity.numbers, fields.angles),

@@ -14,7 +14,7 @@ export type SmokeJournal = { origin: SmokeTrace['origin']; bytes: Uint8Array; ti
 
 export type RecordedSmoke = { trace: Omit<SmokeTrace, 'frames'>; journal: SmokeJournal };
 
-type Open = { smoke: RecordedSmoke; records: JournalCopy };
+type Open = { smoke: RecordedSmoke; records: JournalCopy; expiredTick: number | undefined };
 
 const recordHeaderBytes = 4;
 
@@ -43,15 +43,17 @@ export class Smokes {
     const follow = (grenade: Entity) => {
       const { numbers, lists } = grenade;
       if (numbers[fields.smoked] === 0) return;
-      const open = this.open.get(grenade.index) ?? this.begin(grenade, fields);
-      const { tick } = this.reader;
-      open.records.follow(lists[fields.journal]!, numbers[fields.journalSize]!, tick);
+      const { records, expiredTick } = this.open.get(grenade.index) ?? this.begin(grenade, fields);
+      if (expiredTick !== undefined) return;
+      records.follow(lists[fields.journal]!, numbers[fields.journalSize]!, this.reader.tick);
     };
     return { created: follow, updated: follow, removed: ({ index }) => this.end(index, this.reader.tick) };
   }
 
+  /** The grenade stays for a while after its cloud has gone. */
   event({ values }: GameEvent, tick: number) {
-    this.end(Number(values.entityid), tick);
+    const open = this.open.get(Number(values.entityid));
+    if (open) open.expiredTick ??= tick;
   }
 
   finish(lastTick: number) {
@@ -76,7 +78,7 @@ export class Smokes {
       },
       journal: { origin, bytes: new Uint8Array(), ticks: records.ticks },
     };
-    const open = { smoke, records };
+    const open: Open = { smoke, records, expiredTick: undefined };
     this.smokes.push(smoke);
     this.open.set(index, open);
     return open;
@@ -87,7 +89,7 @@ export class Smokes {
     if (!open) return;
     this.open.delete(index);
     const { trace, journal } = open.smoke;
-    trace.endTick = tick;
+    trace.endTick = open.expiredTick ?? tick;
     journal.bytes = open.records.bytes();
     if (journal.ticks.length > 0) {
       trace.journal = Buffer.from(journal.bytes).toString('base64');

@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs';
 
-export type Command = { kind: number; tick: number; body: Uint8Array };
+export type Command = { kind: number; tick: number; packed: boolean; body: Uint8Array };
 
 export const commandKinds = {
   stop: 0,
@@ -44,7 +44,7 @@ export class CommandFile {
    * The next whole command, or nothing at the end. A recording that was cut off ends with its last whole
    * command. The body lies in the window: it is gone with the next call.
    */
-  next(): (Command & { packed: boolean }) | undefined {
+  next(): Command | undefined {
     this.fill(longestPrefix);
     const kind = this.varint();
     const tick = this.varint();

@@ -3,11 +3,11 @@ import { Entity, readField, type EntityClass } from './entity-class.ts';
 import { FieldPathReader, pathStride } from './field-paths.ts';
 import { readMessage } from './protobuf.ts';
 
-/** Told about the entities of one class, once a whole packet has been read. */
+/** Told about the entities of one class, once a whole packet has been read: first who left, then the rest. */
 export type EntityWatcher = {
   created?(entity: Entity): void;
   updated?(entity: Entity): void;
-  /** At once, with its last values. */
+  /** With its last values. */
   removed?(entity: Entity): void;
 };
 
@@ -25,6 +25,8 @@ export class Entities {
   readonly watchers: (EntityWatcher | undefined)[] = [];
   classBits = 0;
   private readonly list: (Entity | undefined)[] = [];
+  private readonly left: Entity[] = [];
+  private readonly changed: Entity[] = [];
   private readonly baselines: (Uint8Array | undefined)[] = [];
   /** Baselines that single entities got from packets, in two alternating sets. */
   private readonly ownBaselines: [Map<number, OwnBaseline>, Map<number, OwnBaseline>] = [new Map(), new Map()];
@@ -75,7 +77,7 @@ export class Entities {
 
     if (!isDelta) for (const set of this.ownBaselines) set.clear();
     const bits = this.bits.load(data);
-    const changed: Entity[] = [];
+    const { changed } = this;
     let index = -1;
     for (let i = 0; i < count; i++) {
       const before = index;
@@ -107,7 +109,13 @@ export class Entities {
       }
     }
     if (!isDelta) for (let gone = index + 1; gone < this.list.length; gone++) this.remove(gone);
-    for (const entity of changed) {
+  }
+
+  /** Tells the watchers what has changed since the last call. */
+  announce() {
+    for (const entity of this.left) this.watchers[entity.cls.id]?.removed?.(entity);
+    for (const entity of this.changed) {
+      if (this.list[entity.index] !== entity) continue;
       const watcher = this.watchers[entity.cls.id];
       if (entity.announced) watcher?.updated?.(entity);
       else {
@@ -115,6 +123,8 @@ export class Entities {
         watcher?.created?.(entity);
       }
     }
+    this.left.length = 0;
+    this.changed.length = 0;
   }
 
   private create(
@@ -153,7 +163,7 @@ export class Entities {
   private remove(index: number) {
     const entity = this.list[index];
     if (!entity) return;
-    if (entity.announced) this.watchers[entity.cls.id]?.removed?.(entity);
+    if (entity.announced) this.left.push(entity);
     this.list[index] = undefined;
   }
 

@@ -57,7 +57,7 @@ test('after a damaged packet the world is back with the next full one, and event
   });
   reader.read(path);
 
-  expect(reader.gaps).toEqual([{ fromTick: 110, toTick: 200, reason: expect.any(String) }]);
+  expect(reader.gaps).toEqual([{ fromTick: 110, toTick: 199, reason: expect.any(String) }]);
   expect([109, 110, 199, 200, 201, lastTick].map((tick) => scores[tick])).toEqual([109, 110, 110, 200, 201, lastTick]);
   expect(heard).toEqual(['5 comes at 1', '6 comes at 1', 'round_freeze_end at 130', '6 goes at 200', '7 comes at 200']);
 });

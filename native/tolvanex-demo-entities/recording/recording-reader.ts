@@ -1,5 +1,5 @@
 import { BitReader } from './bit-reader.ts';
-import { CommandFile, commandKinds } from './command-file.ts';
+import { CommandFile, commandKinds, type Command } from './command-file.ts';
 import { Entities, type EntityWatcher } from './entities.ts';
 import { EntityClass } from './entity-class.ts';
 import { GameEventReader, type GameEvent } from './game-events.ts';
@@ -75,6 +75,11 @@ export class RecordingReader {
     this.entities = new Entities((row) => this.tables.value(baselineTable, row));
   }
 
+  /** The world is not what it was at this tick, but at an earlier one. */
+  get isLost(): boolean {
+    return this.lost !== undefined;
+  }
+
   read(path: string) {
     const file = new CommandFile(path);
     try {
@@ -82,9 +87,8 @@ export class RecordingReader {
         if (command.tick !== this.tick) this.endTick();
         this.tick = command.tick;
         // Most of what is not read here is large: leave it packed.
-        if (this.needs(command.kind)) {
-          this.readCommand(command.kind, command.packed ? unpackSnappyOnce(command.body) : command.body);
-        }
+        if (this.needs(command.kind)) this.readOrLose(command);
+        this.entities.announce();
       }
       this.endTick();
     } finally {
@@ -103,7 +107,28 @@ export class RecordingReader {
   }
 
   private endTick() {
+    if (this.lost) this.lost.toTick = Math.max(this.lost.toTick, this.tick);
     if (this.tick >= 0) this.handlers.tickEnded?.(this.tick);
+  }
+
+  /**
+   * Damage costs the world until the next full packet, not the match. Before there is a world, nothing can be
+   * saved.
+   */
+  private readOrLose({ kind, packed, body }: Command) {
+    try {
+      this.readCommand(kind, packed ? unpackSnappyOnce(body) : body);
+    } catch (error) {
+      if (this.entities.isEmpty) throw error;
+      this.lose(error);
+    }
+  }
+
+  private lose(error: unknown) {
+    if (this.lost) return;
+    const reason = error instanceof Error ? error.message : String(error);
+    this.lost = { fromTick: this.tick, toTick: this.tick, reason };
+    this.gaps.push(this.lost);
   }
 
   private readCommand(kind: number, body: Uint8Array) {
@@ -133,10 +158,7 @@ export class RecordingReader {
 
   /** Repeats the whole state, so reading can start or, after damage, go on here. */
   private readFullPacket(body: Uint8Array) {
-    if (this.lost) {
-      this.lost.toTick = this.tick;
-      this.lost = undefined;
-    }
+    this.lost = undefined;
     readMessage(body, (field, reader) => {
       if (field === 1) this.tables.replaceAll(reader.block());
       else if (field === 2) this.readPacket(reader.block());
@@ -195,8 +217,7 @@ export class RecordingReader {
     try {
       this.entities.readPacket(message);
     } catch (error) {
-      this.lost = { fromTick: this.tick, toTick: this.tick, reason: String((error as Error).message) };
-      this.gaps.push(this.lost);
+      this.lose(error);
     }
   }
 

@@ -102,17 +102,16 @@ export class GrenadesInPlay {
     const sent: number[] = [];
     writer.event('smokegrenade_detonate', details);
     writer.set(entity, { m_bDidSmokeEffect: true, m_vSmokeDetonationPos: [place.x, place.y, place.z] });
-    this.goOn(
-      entity,
-      smokeSeconds,
-      (tick) => {
-        const record = tick % journalStepTicks === 0 ? journal[tick / journalStepTicks] : undefined;
-        if (!record) return;
-        sent.push(...record);
-        writer.set(entity, { m_VoxelFrameData: [...sent], m_nVoxelFrameDataSize: sent.length });
-      },
-      () => writer.event('smokegrenade_expired', details),
-    );
+    const lastTick = smokeSeconds * writer.tickrate;
+    // The canister lies there for a while after its smoke has gone.
+    this.goOn(entity, smokeSeconds + 1, (tick) => {
+      writer.set(entity, { m_nVoxelUpdate: tick });
+      if (tick === lastTick) writer.event('smokegrenade_expired', details);
+      const record = tick % journalStepTicks === 0 ? journal[tick / journalStepTicks] : undefined;
+      if (!record) return;
+      sent.push(...record);
+      writer.set(entity, { m_VoxelFrameData: [...sent], m_nVoxelFrameDataSize: sent.length });
+    });
   }
 
   /** The fire spreads around where it fell; walls keep flames out. */

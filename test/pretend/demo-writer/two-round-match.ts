@@ -191,7 +191,8 @@ function firstRound(play: Play) {
   match.hit(undefined, anchor, 'planted_c4', { damage: 100, hitgroup: 0 });
   match.endRound('T', 'bomb_exploded');
   note('firstEnd');
-  match.wait(2);
+  // The smoke runs out in the meantime.
+  match.wait(5);
 }
 
 function secondRound(play: Play) {
@@ -203,6 +204,7 @@ function secondRound(play: Play) {
   note('secondStart');
   lineUp(play);
   for (const player of match.players.filter(({ bag }) => bag.length === 0)) {
+    player.earn(3500);
     match.give(player, player.side === 'T' ? 'knife_t' : 'knife');
     match.buy(player, player.side === 'T' ? 'glock' : 'awp');
   }
