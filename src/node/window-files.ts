@@ -15,26 +15,56 @@ const types: Record<string, string> = {
   '.map': 'application/json',
 };
 
+const media = 'file-stream: team-stream:';
+const thisMachine = 'http://127.0.0.1:* ws://127.0.0.1:*';
+
+/** Only our own scripts run. Avatars come from outside, live rooms are joined from the page. */
+const contentSecurityPolicy = [
+  "default-src 'none'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "worker-src 'self' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self'",
+  `img-src 'self' data: blob: https: ${media}`,
+  `media-src 'self' data: blob: ${media}`,
+  `connect-src 'self' data: blob: https: wss: ${thisMachine} ${media}`,
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
 /** Serves the built window: only files inside its folder. */
 export function serveWindowFiles(folder: string): MediaHandler {
   return async (request) => {
-    const path = decodeURIComponent(new URL(request.url).pathname);
-    const file = join(folder, path === '/' ? 'index.html' : path);
-    const size = file.startsWith(folder + sep)
-      ? await stat(file).then(
-          (found) => (found.isFile() ? found.size : -1),
-          () => -1,
-        )
-      : -1;
-    if (size < 0) return new Response(null, { status: 404 });
+    if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 });
+    const path = pathOf(request.url);
+    const file = path && join(folder, path === '/' ? 'index.html' : path);
+    const size = file?.startsWith(folder + sep) ? await fileSize(file) : undefined;
+    if (!file || size === undefined) return new Response(null, { status: 404 });
     // Names of built assets carry a hash of their content.
     const cache = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
-    return new Response(Readable.toWeb(createReadStream(file)) as ReadableStream, {
+    const body = request.method === 'HEAD' ? null : (Readable.toWeb(createReadStream(file)) as ReadableStream);
+    return new Response(body, {
       headers: {
         'content-type': types[extname(file)] ?? 'application/octet-stream',
         'content-length': String(size),
         'cache-control': cache,
+        'content-security-policy': contentSecurityPolicy,
       },
     });
   };
 }
+
+function pathOf(url: string) {
+  try {
+    return decodeURIComponent(new URL(url).pathname);
+  } catch {
+    return undefined;
+  }
+}
+
+const fileSize = (file: string) =>
+  stat(file).then(
+    (found) => (found.isFile() ? found.size : undefined),
+    () => undefined,
+  );

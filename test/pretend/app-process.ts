@@ -8,6 +8,8 @@ export type AppOptions = {
   profile: string;
   /** What the app sees of the machine, such as a pretend PC's `env`. */
   env?: Record<string, string>;
+  /** Arguments of the start, such as a `tolvanex:` link. */
+  args?: string[];
 };
 
 type Shell = 'browser' | 'headless';
@@ -25,9 +27,9 @@ export class AppProcess {
 
   /** Resolves when a line of output answers true. */
   async start(onLine: (line: string) => boolean, onExit = () => {}) {
-    const { shell, profile, env } = this.options;
+    const { shell, profile, env, args = [] } = this.options;
     const entry = join(import.meta.dirname, `../../dist/node/${shell}.js`);
-    const child = spawn(process.execPath, ['--enable-source-maps', entry], {
+    const child = spawn(process.execPath, ['--enable-source-maps', entry, ...args], {
       env: { ...process.env, TOLVANEX_PROFILE: profile, TOLVANEX_NO_WINDOW: '1', ...env },
       stdio: 'pipe',
       // A group of its own: `end` also reaches what a killed app left running.

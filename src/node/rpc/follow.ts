@@ -127,7 +127,8 @@ export async function* followEvents<M extends EventMap<M>, K extends keyof M, T 
   pick: (...args: M[K]) => T | undefined = (...args) => args[0] as T,
 ): AsyncGenerator<T, void> {
   const history = historyOf(appEvents, event);
-  let last = lastEventId === undefined ? history.lastNumber : Number(lastEventId);
+  // Numbers begin anew when the app restarts: one from before means everything that comes now.
+  let last = Math.min(Number(lastEventId ?? Number.POSITIVE_INFINITY), history.lastNumber);
   // The port that carries these takes them apart again: readers see the plain values.
   yield new Reached(last) as T;
   while (!signal?.aborted) {

@@ -1,0 +1,47 @@
+import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { dirname } from 'node:path';
+import { promisify } from 'node:util';
+
+type Start = [program: string, args: string[]];
+
+/** Starts a program that outlives the app; a missing one is an error. */
+async function start([program, args]: Start, verbatim = false) {
+  const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsVerbatimArguments: verbatim });
+  await once(child, 'spawn');
+  child.unref();
+}
+
+const platform = process.platform;
+
+/** Opens a web address in the user's browser. */
+export async function openInBrowser(address: string) {
+  const url = URL.parse(address);
+  if (url?.protocol !== 'https:') throw new Error('Only https addresses open outside the app.');
+  if (platform === 'win32') return start(['rundll32.exe', ['url.dll,FileProtocolHandler', url.href]]);
+  return start([platform === 'darwin' ? 'open' : 'xdg-open', [url.href]]);
+}
+
+/** Opens the file's folder with the file chosen, where the system can. */
+export async function showInFileManager(path: string) {
+  // Explorer wants the quotes after the comma; no Windows path holds one.
+  if (platform === 'win32') return start(['explorer.exe', [`/select,"${path}"`]], true);
+  return start(platform === 'darwin' ? ['open', ['-R', path]] : ['xdg-open', [dirname(path)]]);
+}
+
+/** Puts files on the Windows clipboard as if copied in the Explorer. */
+export async function copyFilesToClipboard(paths: readonly string[]): Promise<boolean> {
+  if (platform !== 'win32') return false;
+  // The paths travel beside the command, never inside it; no Windows path holds a bar.
+  const command = "Set-Clipboard -LiteralPath ($env:TOLVANEX_COPIED_FILES -split '\\|')";
+  try {
+    await promisify(execFile)('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-Command', command], {
+      env: { ...process.env, TOLVANEX_COPIED_FILES: paths.join('|') },
+      windowsHide: true,
+      timeout: 15_000,
+    });
+    return true;
+  } catch {
+    return false;
+  }
+}

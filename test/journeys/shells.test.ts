@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished } from 'vitest';
+import packageJson from '../../package.json' with { type: 'json' };
+import { AppProcess } from '../pretend/app-process.ts';
+import { connectPage } from '../pretend/connect-page.ts';
+import { journey } from './journey.ts';
+
+journey('the headless shell speaks JSON lines, keeps the clock it is given and quits in order', async ({ pc }) => {
+  const app = new AppProcess({ ...pc, shell: 'headless' });
+  onTestFinished(() => app.end());
+  const lines: unknown[] = [];
+  await app.start((line) => Boolean(lines.push(JSON.parse(line))));
+  expect(lines).toEqual([{ kind: 'ready' }]);
+  const say = async (request: object, answers: unknown[]) => {
+    lines.length = 0;
+    app.write(`${JSON.stringify(request)}\n`);
+    await expect.poll(() => lines).toEqual(answers);
+  };
+  const { version } = packageJson;
+  await say({ id: 1, type: 'query', path: 'app.version' }, [
+    { id: 1, kind: 'data', data: version },
+    { id: 1, kind: 'done' },
+  ]);
+  await say({ id: 2, type: 'mutation', path: 'app.openExternal', input: 'http://evil.example' }, [
+    { id: 2, kind: 'error', error: expect.objectContaining({ message: expect.any(String) }) },
+  ]);
+  await say({ id: 3, type: 'subscription', path: 'settings.get' }, [
+    { id: 3, kind: 'data', data: expect.objectContaining({}) },
+  ]);
+  await say({ id: 3, type: 'stop' }, [{ id: 3, kind: 'done' }]);
+  app.write(`${JSON.stringify({ now: Date.UTC(2030, 0, 1) })}\n`);
+  expect(await app.quit()).toBe(0);
+  expect(app.log.at(-1)).toMatch(/^2030-01-01T00:00:0.*All services cleaned up$/);
+});
+
+journey('a dropped file reaches the main process as a path', async ({ app }) => {
+  await app.open();
+  const path = await app.page.evaluate(() => window.windowBridge?.getPathForFile(new File(['demo'], 'match 1.dem')));
+  expect(path).toMatch(/match 1\.dem$/);
+  expect(readFileSync(path ?? '', 'utf8')).toBe('demo');
+});
+
+journey('the folder picker asks in the page until it gets a folder', async ({ pc }) => {
+  const app = new AppProcess({ ...pc, shell: 'browser' });
+  onTestFinished(() => app.end());
+  const page = await connectPage(app);
+  const answers = ['Videos', join(pc.profile, 'missing'), pc.profile];
+  const asked: string[][] = [];
+  page.talk.on('ask-folder', (...question: string[]) => {
+    asked.push(question);
+    return answers.shift();
+  });
+  expect(await page.client.settings.selectFolder.mutate()).toBe(pc.profile);
+  expect(asked.map(([, suggestion]) => suggestion)).toEqual(['', 'Videos', join(pc.profile, 'missing')]);
+});
+
+journey('a second start hands its link to the running app', async ({ app, pc }) => {
+  await app.open();
+  const second = new AppProcess({ ...pc, shell: 'browser', args: ['tolvanex://nowhere/at-all'] });
+  await second.start((line) => line === 'Tolvanex runs already.');
+  await second.quit();
+  expect(app.process.log.at(-1)).toContain('Unrecognized deep link route: nowhere/at-all');
+});

@@ -1,0 +1,29 @@
+import { once } from 'node:events';
+import { createTRPCClient } from '@trpc/client';
+import { WebSocket } from 'ws';
+import { portLink } from '../../src/components/app/rpc/port-link.ts';
+import type { Procedures } from '../../src/node/rpc/router.ts';
+import { pack, unpack } from '../../src/shared/rpc/codec.ts';
+import { sharePort } from '../../src/shared/rpc/shared-port.ts';
+import type { AppProcess } from './app-process.ts';
+
+/** Starts the app in its browser shell and stands in for the page: the same connection, without a browser. */
+export async function connectPage(app: AppProcess) {
+  let address = '';
+  await app.start((line) => Boolean((address = /http:\S+/.exec(line)?.[0] ?? '')));
+  const { origin } = new URL(address);
+  const opened = await fetch(address, { redirect: 'manual' });
+  const cookie = opened.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const socket = new WebSocket(origin.replace('http', 'ws'), { headers: { cookie, origin } });
+  await once(socket, 'open');
+  const { procedures, talk } = sharePort({
+    post: (message) => socket.send(pack(message)),
+    onMessage: (listener) => void socket.on('message', (bytes) => listener(unpack(bytes as Buffer))),
+    onState(listener) {
+      listener(true);
+      socket.on('close', () => listener(false));
+    },
+  });
+  const client = createTRPCClient<Procedures>({ links: [portLink(procedures)] });
+  return { client, talk, close: () => socket.close() };
+}
