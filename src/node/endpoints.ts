@@ -10,6 +10,8 @@ const variables = {
   updates: 'TOLVANEX_UPDATE_URL',
   analytics: 'TOLVANEX_ANALYTICS_URL',
   logs: 'TOLVANEX_LOGS_URL',
+  /** A page for people, where players help each other. */
+  community: 'TOLVANEX_COMMUNITY_URL',
 } as const;
 
 /** Addresses without a slash at their end. An empty one: the service isn't there, and nothing is sent. */

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
-import { client } from './rpc/procedures.ts';
+import { followSettings } from './follow-settings.ts';
+import { Root } from './root.tsx';
 import './styles.css';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
@@ -8,6 +9,7 @@ if (import.meta.env.DEV && location.hash === '#/kit') {
   const { KitPage } = await import('../kit/kit-page.tsx');
   root.render(<KitPage />);
 } else {
-  const version = await client.app.version.query();
-  root.render(<h1>Tolvanex {version}</h1>);
+  // Colours and letters come first: a window that changes them under the eyes looks broken.
+  await Promise.all([followSettings(), document.fonts.load('12px "IBM Plex Sans Variable"').catch(() => {})]);
+  root.render(<Root />);
 }

@@ -41,7 +41,7 @@ export function ShortcutEditor({ overrides, onSave, actions = actionIds }: Short
   return (
     <section aria-label="Shortcuts">
       <div className="mb-2 flex items-center">
-        <h2 className="flex-1 text-title">Shortcuts</h2>
+        <h1 className="flex-1 text-head">Shortcuts</h1>
         {beforeReset && isDefault ? (
           <Button look="quiet" size="small" className="-mr-2" onClick={() => save(beforeReset)}>
             Undo reset
@@ -66,10 +66,10 @@ export function ShortcutEditor({ overrides, onSave, actions = actionIds }: Short
         if (ids.length === 0) return null;
         return (
           <section key={groupId} aria-label={title} className="mb-6">
-            <h3 className="mb-1.5 font-semibold">
+            <h2 className="mb-1.5 font-semibold">
               {title}
               {'hint' in group && <span className="ml-2 font-normal text-muted-foreground">{group.hint}</span>}
-            </h3>
+            </h2>
             <div className="grid grid-cols-2 gap-x-12">
               {ids.map((id) => (
                 <div key={id} className="h-8 border-t border-border">

@@ -5,6 +5,8 @@ import { procedure, router } from './trpc.ts';
 
 export const appRouter = router({
   version: procedure.query(({ ctx }) => ctx.version),
+  /** Empty when the build has none. */
+  communityLink: procedure.query(({ ctx }) => ctx.endpoints.community),
   state: procedure.subscription((call) => followState(call, 'stateChanged', () => call.ctx.gameState.getState())),
   ignoreStatus: procedure.subscription((call) =>
     followState(call, 'sessionIgnoreChanged', () => call.ctx.sessionIgnore.status()),

@@ -1,0 +1,13 @@
+import type { GameState, SessionIgnoreStatus } from '../../shared/records/game-state.ts';
+import { client } from './rpc/procedures.ts';
+import { sharedSubscription } from './shared-subscription.ts';
+
+export const useGameState = sharedSubscription<GameState>('app.state', (observer) =>
+  client.app.state.subscribe(undefined, observer),
+);
+
+export const useCs2Running = () => useGameState.useSelect((state) => state?.cs2Running ?? false);
+
+export const useIgnoreStatus = sharedSubscription<SessionIgnoreStatus>('app.ignoreStatus', (observer) =>
+  client.app.ignoreStatus.subscribe(undefined, observer),
+);

@@ -1,0 +1,58 @@
+import { Suspense, useEffect } from 'react';
+import { Navigate, Route, Routes, useLocation } from 'react-router';
+import { notices } from '../notices/notices.ts';
+import { pageAt, type PageId, pageOf, pages, panels } from './pages.ts';
+import { ViewErrorBoundary } from './view-error-boundary.tsx';
+
+const home = <Navigate to="/review" state={{ home: true }} replace />;
+
+function NotBuilt({ label }: { label: string }) {
+  useEffect(() => {
+    notices.info(`${label} isn't part of this version yet`, { key: 'not-built' });
+  }, [label]);
+  return home;
+}
+
+function PageView({ id }: { id: PageId }) {
+  const { pathname } = useLocation();
+  const { label, view: View } = pageOf(id);
+  if (!View) return <NotBuilt label={label} />;
+  return (
+    <ViewErrorBoundary label={id} resetKey={pathname}>
+      <div className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)] grid-rows-[minmax(0,1fr)]">
+        <View />
+      </div>
+    </ViewErrorBoundary>
+  );
+}
+
+/** Home and review page lie beside the match list. */
+function ReviewArea() {
+  const id = pageAt(useLocation()) ?? 'home';
+  const { matchList: MatchList } = panels;
+  return (
+    <>
+      {MatchList && (
+        <ViewErrorBoundary label="match-list">
+          <MatchList />
+        </ViewErrorBoundary>
+      )}
+      <PageView id={id} />
+    </>
+  );
+}
+
+const pageRoutes = (Object.keys(pages) as PageId[])
+  .filter((id) => id !== 'home' && id !== 'review')
+  .map((id) => <Route key={id} path={pageOf(id).path} element={<PageView id={id} />} />);
+
+/** The page of the address. While the next one loads, the last one stays. */
+export const PageArea = () => (
+  <Suspense>
+    <Routes>
+      <Route path={pages.review.path} element={<ReviewArea />} />
+      {pageRoutes}
+      <Route path="*" element={home} />
+    </Routes>
+  </Suspense>
+);

@@ -1,0 +1,21 @@
+import { type ComponentType, use } from 'react';
+
+/** A component whose code is fetched when it is first shown, or earlier with `preload`. */
+export type Screen<Props extends object = object> = ComponentType<Props> & { preload(): void };
+
+/** Unlike `lazy` it fetches again after a failure, when its boundary gives it a new chance. */
+export function screen<Props extends object>(load: () => Promise<ComponentType<Props>>): Screen<Props> {
+  let loading: Promise<ComponentType<Props>> | undefined;
+  const start = () => {
+    loading ??= load().catch((error: unknown) => {
+      loading = undefined;
+      throw error;
+    });
+    return loading;
+  };
+  const LazyScreen = (props: Props) => {
+    const Loaded = use(start());
+    return <Loaded {...props} />;
+  };
+  return Object.assign(LazyScreen, { preload: () => void start().catch(() => {}) });
+}

@@ -1,0 +1,74 @@
+import { useMutation } from '@tanstack/react-query';
+import { useId } from 'react';
+import { Button } from '../../kit/button.tsx';
+import { cx } from '../../kit/class-names.ts';
+import { type Tone, toneInk } from '../../kit/marks.tsx';
+import { Switch } from '../../kit/on-off.tsx';
+import { Popover } from '../../kit/popover.tsx';
+import { procedures } from '../rpc/procedures.ts';
+import { ignoreExplanation, saysRealMatchesSave } from './ignore-words.ts';
+import type { LiveTone } from './live-status.ts';
+import { useLiveStatus } from './use-live-status.ts';
+
+const tones: Record<LiveTone, Tone> = {
+  ignoring: 'warning',
+  problem: 'warning',
+  saving: 'you',
+  watching: 'good',
+  closed: 'plain',
+};
+
+function IgnoreSwitch() {
+  const { ignore, onServer, isConnected } = useLiveStatus();
+  const { mutate, isPending } = useMutation(procedures.app.setSessionIgnore.mutationOptions());
+  const id = useId();
+  const isOn = ignore.state !== 'off';
+  const isOff = !isOn && ignore.unavailable !== undefined;
+  const explanation = ignoreExplanation(ignore, onServer);
+  return (
+    <div className="mt-3 border-t border-border pt-3">
+      <div className="flex items-center gap-2">
+        <span id={id} className={cx('flex-1 font-medium', isOff && 'text-muted-foreground')}>
+          Ignore this session
+        </span>
+        <Switch
+          label="Ignore this session"
+          on={isOn}
+          busy={isPending}
+          disabledReason={isOff ? explanation : undefined}
+          onChange={(on) => mutate({ on })}
+        />
+      </div>
+      <p className="mt-1 text-muted-foreground">{explanation}</p>
+      {saysRealMatchesSave(ignore, isConnected) && (
+        <p className="mt-1 text-muted-foreground">Matchmaking, Premier, Wingman and Faceit matches always save.</p>
+      )}
+    </div>
+  );
+}
+
+/** What the app is doing about the game, and the switch that keeps a practice server out of the library. */
+export function GameStatus() {
+  const { tone, label, title, lead } = useLiveStatus();
+  const dot = cx(
+    'size-1.5 rounded-pill',
+    tone === 'closed' ? 'border border-current' : 'bg-current',
+    toneInk[tones[tone]],
+  );
+  return (
+    <Popover
+      label="Game status"
+      className="w-75 p-3"
+      trigger={
+        <Button look="quiet" size="small">
+          <span className={dot} />
+          {label}
+        </Button>
+      }
+    >
+      <h2 className="text-base font-semibold">{title}</h2>
+      <p className="mt-0.5 text-muted-foreground">{lead}</p>
+      <IgnoreSwitch />
+    </Popover>
+  );
+}

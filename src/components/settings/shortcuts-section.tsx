@@ -1,0 +1,12 @@
+import { ShortcutEditor } from '../keys/shortcut-editor.tsx';
+import { SaveProblem } from './save-problem.tsx';
+import { saveSettings, useSetting } from './settings.ts';
+
+const none = {};
+
+export const ShortcutsSection = () => (
+  <>
+    <SaveProblem keys={['keybinds']} />
+    <ShortcutEditor overrides={useSetting('keybinds') ?? none} onSave={(keybinds) => void saveSettings({ keybinds })} />
+  </>
+);
