@@ -1,6 +1,7 @@
 import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
 import { gsiRouter } from './gsi.ts';
+import { libraryRouter } from './library.ts';
 import { mapsRouter } from './maps.ts';
 import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
@@ -11,6 +12,7 @@ export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
   gsi: gsiRouter,
+  library: libraryRouter,
   maps: mapsRouter,
   settings: settingsRouter,
   video: videoRouter,

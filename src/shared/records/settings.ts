@@ -99,6 +99,8 @@ export type Settings = Partial<{
 
   // Library
   videoTree: VideoTreeNode[];
+  /** The highest number that a folder id ever had. */
+  lastFolderNumber: number;
   /** Paths that cleaning up never touches. */
   protectedVideos: string[];
   /** Ids of folders, likewise. */
