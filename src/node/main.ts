@@ -22,7 +22,7 @@ export async function startApp(options: AppOptions) {
   const { shell, profile, instance } = options;
   const services = buildServices(options);
   const { log, settings, sessionIgnore, coaching, teamCloud, memoryMonitor, showNotification } = services;
-  const { appEvents, analytics, gameWatch, matchSaving } = services;
+  const { appEvents, analytics, gameWatch, library, matchSaving } = services;
   const capture: typeof analytics.capture = (...event) => analytics.capture(...event);
   const { env } = process;
 
@@ -70,6 +70,7 @@ export async function startApp(options: AppOptions) {
     stops: [
       () => stopWatching(),
       () => gameWatch.stop(),
+      () => library.stop(),
       () => sessionIgnore.stop(),
       () => matchSaving.stop(),
       () => memoryMonitor.stop(),
@@ -95,6 +96,7 @@ export async function startApp(options: AppOptions) {
   appEvents.on('sessionIgnoreChanged', () => tray.update());
   appEvents.on('settingsUpdated', () => tray.update());
 
+  library.start();
   const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
   stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;

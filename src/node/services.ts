@@ -12,7 +12,7 @@ import { reconcileWithSteam } from './services/capture/live-events/reconcile-wit
 import { SessionIgnore, type TimeWindow } from './services/capture/session-ignore.ts';
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
-import { LibraryTree } from './services/library/library-tree.ts';
+import { Library } from './services/library/library.ts';
 import type { AppLog } from './services/logging/app-log.ts';
 import { createLogs } from './services/logging/create-logs.ts';
 import type { Diagnostics } from './services/logging/diagnostics.ts';
@@ -48,7 +48,7 @@ export type Services = {
   sessionIgnore: SessionIgnore;
   gameWatch: GameWatch;
   matchSaving: MatchSaving;
-  libraryTree: LibraryTree;
+  library: Library;
   maps: MapFiles;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
@@ -176,7 +176,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     sessionIgnore,
     gameWatch,
     matchSaving,
-    libraryTree: new LibraryTree({ settings, appEvents }),
+    library: new Library({ settings, appEvents }),
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
       log: warn,

@@ -26,11 +26,11 @@ export const libraryRouter = router({
       }),
     )
     .mutation(({ ctx, input }) =>
-      ctx.libraryTree.change((lists) => ({ ...lists, videoTree: placeNodes(lists.videoTree, input) })),
+      ctx.library.tree.change((lists) => ({ ...lists, videoTree: placeNodes(lists.videoTree, input) })),
     ),
   createFolder: procedure.input(z.object({ parent: z.string(), text: name })).mutation(async ({ ctx, input }) => {
     let folderId = '';
-    const outcome = await ctx.libraryTree.change((before) => {
+    const outcome = await ctx.library.tree.change((before) => {
       const made = addFolder(before, input);
       folderId = made.folderId;
       return made.lists;
@@ -42,7 +42,7 @@ export const libraryRouter = router({
     .input(z.object({ parent: z.string().default(''), path: z.string(), atEnd: z.boolean().optional() }))
     .mutation(async ({ ctx, input }) => {
       let found: FoundFolder | null = null;
-      const outcome = await ctx.libraryTree.change((before) => {
+      const outcome = await ctx.library.tree.change((before) => {
         const made = addFolderPath(before, input);
         found = made.found;
         return made.lists;
@@ -50,7 +50,7 @@ export const libraryRouter = router({
       return { ...outcome, found: found as FoundFolder | null };
     }),
   renameFolder: procedure.input(z.object({ folderId: z.string(), text: name })).mutation(({ ctx, input }) =>
-    ctx.libraryTree.change((lists) => ({
+    ctx.library.tree.change((lists) => ({
       ...lists,
       videoTree: lists.videoTree.map((node) =>
         node.droppable && node.id === input.folderId ? { ...node, text: input.text } : node,
@@ -60,15 +60,15 @@ export const libraryRouter = router({
   /** What lies in it moves up. */
   deleteFolder: procedure
     .input(z.object({ folderId: z.string() }))
-    .mutation(({ ctx, input }) => ctx.libraryTree.change((lists) => removeFolder(lists, input.folderId))),
+    .mutation(({ ctx, input }) => ctx.library.tree.change((lists) => removeFolder(lists, input.folderId))),
   setProtected: procedure
     .input(z.object({ videoPaths: ids.optional(), folderIds: ids.optional(), on: z.boolean() }))
-    .mutation(({ ctx, input }) => ctx.libraryTree.change((lists) => setProtected(lists, input))),
+    .mutation(({ ctx, input }) => ctx.library.tree.change((lists) => setProtected(lists, input))),
   /** New matches of this demo source go into the folder; null ends the rule. */
   setFilingRule: procedure
     .input(z.object({ source: z.enum(['valve', 'faceit', 'manual']), folderId: z.string().nullable() }))
     .mutation(({ ctx, input: { source, folderId } }) =>
-      ctx.libraryTree.change((lists) => {
+      ctx.library.tree.change((lists) => {
         const { [source]: _former, ...others } = lists.autoFileRules;
         return { ...lists, autoFileRules: folderId === null ? others : { ...others, [source]: folderId } };
       }),
