@@ -51,4 +51,8 @@ await app.quit();
 await app.end();
 await pc.remove();
 figure({ name: 'answer to a game-state post', value: median(appTimes), unit: 'ms', against: median(bareTimes) });
-figure({ name: 'the slowest one of 100 answers', value: appTimes.toSorted((a, b) => b - a)[9] ?? Number.NaN, unit: 'ms' });
+figure({
+  name: 'the slowest one of 100 answers',
+  value: appTimes.toSorted((a, b) => b - a)[9] ?? Number.NaN,
+  unit: 'ms',
+});

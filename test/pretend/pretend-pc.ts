@@ -56,7 +56,7 @@ export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
       TOLVANEX_GAME_PROCESS: game.processName,
     },
     /** The game posts a match: in real time, or at once, with the app's clock set to each post's time. */
-    async play({ posts }: MatchScript, app?: HeadlessApp) {
+    async play({ posts }: Pick<MatchScript, 'posts'>, app?: HeadlessApp) {
       for (const { atMs, payload } of posts) {
         if (app) await app.setClock(atMs);
         else await setTimeout(Math.max(0, atMs - Date.now()));

@@ -26,10 +26,13 @@ const flash = `lt(mod(t,${flashEverySeconds}),0.1)`;
 
 export const ffmpegProgram = process.env.TOLVANEX_FFMPEG_PATH || 'ffmpeg';
 
-export async function runFfmpeg(args: readonly string[]): Promise<Buffer> {
+export async function runFfmpeg(args: readonly string[], input?: Buffer): Promise<Buffer> {
   const child = spawn(ffmpegProgram, ['-hide_banner', '-loglevel', 'error', ...args], {
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit'],
   });
+  // It may need no more than the beginning.
+  child.stdin.on('error', () => {});
+  child.stdin.end(input);
   const output = child.stdout.toArray();
   const [code] = (await once(child, 'close')) as [number | null];
   if (code !== 0) throw new Error(`ffmpeg ended with ${code}: ${args.join(' ')}`);
