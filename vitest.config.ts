@@ -8,6 +8,7 @@ export default defineConfig({
           name: 'units',
           // Some encode a video, and the machine may be busy.
           testTimeout: 30_000,
+          hookTimeout: 30_000,
           include: ['src/**/*.test.{ts,tsx}', 'native/**/*.test.ts', 'test/pretend/**/*.test.ts'],
         },
       },

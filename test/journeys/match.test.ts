@@ -61,7 +61,7 @@ async function durationSeconds(video: string) {
     packets
       .toString()
       .split('\n')
-      .filter((line) => /^0,/.test(line)).length / 30
+      .filter((line) => line.startsWith('0,')).length / 30
   );
 }
 

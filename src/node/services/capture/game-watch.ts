@@ -98,7 +98,7 @@ export class GameWatch {
     await this.detection.start();
     this.settingUp = this.setup.start();
     void this.settingUp.then(() => this.tidy());
-    await Promise.race([this.settingUp, wait(heldPortWaitMs, undefined, { ref: false })]);
+    await Promise.race([this.settingUp, wait(heldPortWaitMs)]);
   }
 
   /** Resolves once it is known whether the game runs. */

@@ -42,7 +42,7 @@ export class GameListener {
         retry_in_s: pauseMs / 1000,
         note: 'another process holds the GSI port',
       });
-      await wait(pauseMs, undefined, { ref: false });
+      await wait(pauseMs);
       failure = await this.listen(wantedPort);
     }
     if (failure && !this.isStopped) {
