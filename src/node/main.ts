@@ -89,12 +89,15 @@ export async function startApp(options: AppOptions) {
   await window.open({
     page: serveWindowFiles(join(import.meta.dirname, '../window')),
     media: {},
-    onPort: (port) => servePort(procedures, port, services),
+    onPort: (port) => servePort(procedures, port, services, (path, error) => log.error(`${path} failed:`, error)),
     bridge: sightLineBridge,
   });
   tray.update();
   appEvents.on('sessionIgnoreChanged', () => tray.update());
-  appEvents.on('settingsUpdated', () => tray.update());
+  appEvents.on('settingsUpdated', () => {
+    tray.update();
+    window.paintTitleBar();
+  });
 
   library.start();
   const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;

@@ -1,4 +1,5 @@
 import type { Port } from '../../shared/rpc/port.ts';
+import type { ResolvedTheme } from '../../shared/theme/theme.ts';
 
 export type MediaHandler = (request: Request) => Promise<Response>;
 
@@ -16,11 +17,17 @@ export type ShellNotification = {
   onFailed?(reason: string): void;
 };
 
+/** The window's bar with its buttons, in the colours of the page below it. */
+export type TitleBar = ResolvedTheme['titleBar'];
+
 export type WindowOptions = {
   /** Fixed title; without one the page's own title shows. */
   title?: string;
-  /** False keeps the window hidden until `show`; it renders all the same. */
+  titleBar: TitleBar;
+  /** False keeps the window hidden until `show`. */
   shown: boolean;
+  /** Draws at full pace while hidden too, for whoever looks at it from outside. */
+  drawsHidden: boolean;
   /** Serves the window's own files. */
   page: MediaHandler;
   /** Handlers by URL scheme, such as `file-stream`. */
@@ -36,6 +43,7 @@ export type WindowEvent = 'focus' | 'blur' | 'show' | 'hide' | 'minimize' | 'res
 export interface ShellWindow {
   show(): void;
   hide(): void;
+  setTitleBar(titleBar: TitleBar): void;
   /** Sends to every listener that the page has on this bridge channel. */
   send(channel: string, ...args: unknown[]): void;
   on(event: WindowEvent, listener: () => void): void;
@@ -43,11 +51,29 @@ export interface ShellWindow {
   onClose(listener: () => boolean): void;
 }
 
+export type LoginCookie = {
+  name: string;
+  value: string;
+  domain?: string;
+  path?: string;
+  /** Sent to its own host only, not to those below it. */
+  hostOnly?: boolean;
+  httpOnly?: boolean;
+  secure?: boolean;
+  /** Seconds since 1970; without it the cookie ends with the app. */
+  expires?: number;
+};
+
 /** A browser session kept between starts, for a web sign-in. */
 export interface LoginSession {
-  signIn(url: string): Promise<void>;
+  /** Shows the page in a window of its own until the user closes it. */
+  signIn(url: string, title: string): Promise<void>;
   fetch(url: string, init?: RequestInit): Promise<Response>;
-  cookies(url: string): Promise<{ name: string; value: string; expires?: number }[]>;
+  cookies(url: string): Promise<LoginCookie[]>;
+  setCookie(url: string, cookie: LoginCookie): Promise<void>;
+  removeCookie(url: string, name: string): Promise<void>;
+  /** Writes to the disk what otherwise waits half a minute. */
+  flush(): Promise<void>;
   clear(): Promise<void>;
 }
 

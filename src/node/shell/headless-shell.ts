@@ -48,6 +48,7 @@ function pretendWindow(shown: WindowOptions['shown']): ShellWindow {
   return {
     show: () => change(true),
     hide: () => change(false),
+    setTitleBar() {},
     send() {},
     on: (event, listener) => void listeners.set(event, [...(listeners.get(event) ?? []), listener]),
     onClose() {},

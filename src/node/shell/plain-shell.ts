@@ -32,7 +32,8 @@ export async function createPlainShell({ profile, onSecondStart, onEnd }: Option
     if (ended || !quitListeners.every((listener) => listener())) return;
     ended = true;
     onEnd();
-    void lock.release().finally(() => process.exit());
+    lock.release();
+    process.exit();
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
@@ -56,6 +57,9 @@ export async function createPlainShell({ profile, onSecondStart, onEnd }: Option
       signIn: async () => {},
       fetch: (url, init) => fetch(url, init),
       cookies: async () => [],
+      setCookie: async () => {},
+      removeCookie: async () => {},
+      flush: async () => {},
       clear: async () => {},
     }),
     openExternal: openInBrowser,

@@ -23,10 +23,11 @@ test('a second start hands over what it was asked and does not run; other profil
   expect(first.heard).toEqual([['tolvanex://team/join?code=x']]);
   const other = await start(join(folder, 'other'));
   expect(other.lock).toBeDefined();
-  await first.lock?.release();
+  first.lock?.release();
   const third = await start(profile);
   expect(third.lock).toBeDefined();
-  await Promise.all([other.lock?.release(), third.lock?.release()]);
+  other.lock?.release();
+  third.lock?.release();
 });
 
 test.each([
@@ -35,11 +36,11 @@ test.each([
   { name: 'unreadable', content: undefined },
 ])('a killed app whose lock is $name does not keep the next one out', async ({ name, content }) => {
   const profile = join(folder, name);
-  await (await start(profile)).lock?.release();
+  (await start(profile)).lock?.release();
   writeFileSync(join(profile, 'running.json'), content ? JSON.stringify(content) : '{"pid":');
   // Of several starts at once exactly one runs.
   const starts = await Promise.all([start(profile), start(profile), start(profile)]);
   const running = starts.filter(({ lock }) => lock);
   expect(running).toHaveLength(1);
-  await running[0]?.lock?.release();
+  running[0]?.lock?.release();
 });

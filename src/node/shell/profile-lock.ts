@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
+import { rmSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -8,7 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 /** Who runs with a profile, and where a second start reaches it. */
 type Holder = { pid: number; port: number; token: string };
 
-export type ProfileLock = { release(): Promise<void> };
+export type ProfileLock = { release(): void };
 
 type Options = {
   profile: string;
@@ -50,9 +51,9 @@ export async function lockProfile({ profile, args, onSecondStart }: Options): Pr
     await rm(file, { force: true });
   }
   return {
-    async release() {
+    release() {
       server.close();
-      await rm(file, { force: true });
+      rmSync(file, { force: true });
     },
   };
 }

@@ -12,6 +12,7 @@ async function openWith(settings: Settings, quitting = false) {
       openWindow: async () => ({
         show: () => listeners.get('show')?.(),
         hide: () => listeners.get('hide')?.(),
+        setTitleBar() {},
         send: (channel, ...args) => story.push(`${channel} ${args.join(' ')}`),
         on: (event, listener) => void listeners.set(event, listener),
         onClose: (listener) => void (mayClose = listener),

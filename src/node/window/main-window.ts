@@ -1,5 +1,6 @@
 import type { GameState } from '../../shared/records/game-state.ts';
 import type { Settings } from '../../shared/records/settings.ts';
+import { titleBarColors } from '../../shared/theme/theme.ts';
 import type { InstanceConfig } from '../instance.ts';
 import type { DesktopShell, ShellWindow, WindowEvent, WindowOptions } from '../shell/desktop-shell.ts';
 
@@ -29,11 +30,17 @@ export class MainWindow {
     this.activity = { event: 'open', focused: shown, visible: shown };
   }
 
-  async open(options: Omit<WindowOptions, 'shown' | 'title'>) {
+  async open(options: Pick<WindowOptions, 'page' | 'media' | 'onPort' | 'bridge'>) {
     const { shell, instance, gameState, log } = this.needs;
     log.info('Creating main window');
     const title = instance.label && `Tolvanex [${instance.label}]`;
-    this.window = await shell.openWindow({ ...options, title, shown: this.activity.visible });
+    this.window = await shell.openWindow({
+      ...options,
+      title,
+      titleBar: this.titleBar(),
+      shown: this.activity.visible,
+      drawsHidden: instance.hidden,
+    });
     log.info('Main window created');
     for (const event of activityEvents) this.window.on(event, () => this.noteActivity(event));
     this.window.onClose(() => this.mayClose());
@@ -52,6 +59,16 @@ export class MainWindow {
   openMatch(videoId: string, timeSeconds?: number, recap = false) {
     this.show();
     this.window?.send('tolvanex:open-match-from-notification', videoId, timeSeconds, recap);
+  }
+
+  /** Follows the look that the user has chosen. */
+  paintTitleBar() {
+    this.window?.setTitleBar(this.titleBar());
+  }
+
+  private titleBar() {
+    const { themePreset, themeMode } = this.needs.settings.getSettings();
+    return titleBarColors(themePreset, themeMode);
   }
 
   private noteActivity(event: WindowEvent) {

@@ -1,3 +1,4 @@
+import { pack, unpack } from '../../../shared/rpc/codec.ts';
 import type { Port } from '../../../shared/rpc/port.ts';
 
 /** In Electron the preload script makes a port when the page asks for it, so neither has to wait for the other. */
@@ -8,12 +9,12 @@ export function preloadedPort(): Port {
   window.addEventListener('message', ({ source, data, ports }) => {
     if (source !== window || data !== 'tolvanex:port') return;
     port = ports[0] as MessagePort;
-    port.onmessage = (event) => onMessage(event.data);
+    port.onmessage = (event) => onMessage(unpack(event.data as Uint8Array));
     onState(true);
   });
   window.postMessage('tolvanex:connect', location.origin);
   return {
-    post: (message) => port?.postMessage(message),
+    post: (message) => port?.postMessage(pack(message).slice()),
     onMessage: (listener) => void (onMessage = listener),
     onState(listener) {
       onState = listener;

@@ -49,6 +49,7 @@ export class BrowserWindow {
       show: () => this.show(),
       // A page can't hide its own window, and nothing here would bring it back.
       hide() {},
+      setTitleBar() {},
       send: (channel, ...args) => pages.tell(channel, ...args),
       on: (event, listener) => pages.on(event, listener),
       // Without a tray the window may always close: then the app ends.
