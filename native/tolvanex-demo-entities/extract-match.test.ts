@@ -206,6 +206,17 @@ test('the bomb goes from hand to hand and is told once', () => {
   expect(extract.bomb.find(({ kind }) => kind === 'defuse_begin')!.haskit).toBe(true);
 });
 
+test('bomb and blinds are told even when the recording has no events of them', () => {
+  const path = join(folder, 'silent.dem');
+  writeTwoRoundMatch(path, [
+    ...(['bomb_pickup', 'bomb_dropped', 'bomb_beginplant', 'bomb_planted'] as const),
+    ...(['bomb_begindefuse', 'bomb_defused', 'bomb_exploded', 'player_blind'] as const),
+  ]);
+  const silent = extractTo(path);
+  expect(silent.bomb).toEqual(extract.bomb);
+  expect(silent.blinds).toEqual(extract.blinds);
+});
+
 test('a dropped gun slides, rests, slides again and is taken', () => {
   const { gunDropped, gunTaken } = match.moments;
   const gun = extract.droppedItems.find(({ dropTick }) => dropTick === gunDropped)!;

@@ -7,7 +7,7 @@ import { GroundItems } from './match/ground-items.ts';
 import { Infernos } from './match/infernos.ts';
 import { MapEntities } from './match/map-entities.ts';
 import { PlayerRows } from './match/player-rows.ts';
-import { Players, type Player } from './match/players.ts';
+import { onATeam, Players, type Player } from './match/players.ts';
 import { Rounds } from './match/rounds.ts';
 import type { RowTable } from './match/row-table.ts';
 import { Shots } from './match/shots.ts';
@@ -169,7 +169,7 @@ const each = <Value>(names: readonly string[], value: Value) => Object.fromEntri
 
 function describe({ steamId, name, isBot, teams, controlledBy }: Player): ExtractedPlayer {
   // Leaving the match ends on no team; what counts is the last one played for.
-  const teamNum = teams.findLast((team) => team.teamNum === 2 || team.teamNum === 3)?.teamNum ?? 0;
+  const teamNum = teams.findLast((team) => onATeam(team.teamNum))?.teamNum ?? 0;
   return { steamId, name, isBot, teamNum, teams, controlledBy };
 }
 

@@ -49,10 +49,16 @@ const nothingTold = (): Told => ({
 export class Bomb {
   readonly events: BombEvent[] = [];
   private told = nothingTold();
+  /** What the bomb showed a tick ago: only what it showed can end. */
+  private seen: { carrier: Player | undefined; isArming: boolean; isDefusing: boolean } = {
+    carrier: undefined,
+    isArming: false,
+    isDefusing: false,
+  };
   private carried: Entity | undefined;
   private planted: Entity | undefined;
   private fields = { owner: 0, arming: 0 };
-  private plantedFields = { ticking: 0, beingDefused: 0, defuser: 0, defused: 0, exploded: 0 };
+  private plantedFields = { beingDefused: 0, defuser: 0, defused: 0, exploded: 0 };
   private position!: PositionFields;
   private plantedPosition!: PositionFields;
   private readonly players: Players;
@@ -86,7 +92,6 @@ export class Bomb {
   watchPlanted(cls: EntityClass): EntityWatcher {
     this.plantedPosition = new PositionFields(cls);
     this.plantedFields = {
-      ticking: cls.keep('m_bBombTicking'),
       beingDefused: cls.keep('m_bBeingDefused'),
       defuser: cls.keep('m_hBombDefuser'),
       defused: cls.keep('m_bBombDefused'),
@@ -117,27 +122,32 @@ export class Bomb {
   }
 
   tickEnded(tick: number) {
-    const { told, carried, planted } = this;
+    const { told, carried, planted, seen } = this;
     if (planted) this.followPlanted(tick, planted);
     else if (carried) {
-      const owner = carried.numbers[this.fields.owner]!;
-      const carrier = owner === noHandle ? undefined : this.players.ofBody(owner);
-      const arming = carried.numbers[this.fields.arming] !== 0;
+      const carrier = this.playerAt(carried.numbers[this.fields.owner]!);
+      const isArming = carrier !== undefined && carried.numbers[this.fields.arming] !== 0;
       if (carrier && carrier !== told.carrier) this.tell(tick, 'pickup', carrier);
-      if (owner === noHandle && told.carrier) this.tell(tick, 'dropped', told.carrier);
-      if (arming && carrier) this.tell(tick, 'plant_begin', carrier);
-      else if (told.planter) this.tell(tick, 'plant_abort', told.planter);
+      if (isArming) this.tell(tick, 'plant_begin', carrier);
+      else if (seen.isArming) this.tell(tick, 'plant_abort', told.planter);
+      if (!carrier && seen.carrier) this.tell(tick, 'dropped', seen.carrier);
+      this.seen = { carrier, isArming, isDefusing: false };
     }
   }
 
   private followPlanted(tick: number, { numbers }: Entity) {
-    const { plantedFields: fields, told } = this;
+    const { plantedFields: fields, told, seen } = this;
     this.tell(tick, 'planted', told.planter ?? told.carrier);
-    const defuser = numbers[fields.beingDefused] === 0 ? undefined : this.players.ofBody(numbers[fields.defuser]!);
+    const isDefusing = numbers[fields.beingDefused] !== 0;
     if (numbers[fields.defused] !== 0) this.tell(tick, 'defused', told.defuser);
     else if (numbers[fields.exploded] !== 0) this.tell(tick, 'exploded', told.planter);
-    else if (defuser) this.tell(tick, 'defuse_begin', defuser);
-    else if (told.defuser) this.tell(tick, 'defuse_abort', told.defuser);
+    else if (isDefusing) this.tell(tick, 'defuse_begin', this.playerAt(numbers[fields.defuser]!));
+    else if (seen.isDefusing) this.tell(tick, 'defuse_abort', told.defuser);
+    this.seen = { carrier: undefined, isArming: false, isDefusing };
+  }
+
+  private playerAt(handle: number): Player | undefined {
+    return handle === noHandle ? undefined : this.players.ofBody(handle);
   }
 
   /** Adds the event unless it was told before. */
@@ -167,7 +177,7 @@ export class Bomb {
         Object.assign(told, { carrier: player, dropped: false });
         return before.carrier !== player;
       case 'dropped':
-        Object.assign(told, { carrier: undefined, planter: undefined, dropped: true });
+        Object.assign(told, { carrier: undefined, dropped: true });
         return !before.dropped;
       case 'plant_begin':
         told.planter = player;

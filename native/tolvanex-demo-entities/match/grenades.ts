@@ -39,7 +39,7 @@ type ProjectileFields = {
   incendiary: number;
 };
 
-export const sideOfTeam = (teamNum: number | null | undefined): Side | null =>
+const sideOfTeam = (teamNum: number | undefined): Side | null =>
   teamNum === terrorists ? 'T' : teamNum === counterTerrorists ? 'CT' : null;
 
 /** A decoy lies still this long before its flight counts as over. */
@@ -101,16 +101,17 @@ export class Grenades {
   tickEnded(tick: number) {
     for (const thrown of this.flying) {
       const { projectile, fields, flight } = thrown;
+      if (!projectile.visible) continue;
       const { numbers } = projectile;
       const place = fields.position.at(projectile);
       if (numbers[fields.burstTick]! > 0) {
         const burstAt = vectorOf(numbers, fields.burstPosition);
         this.burst(thrown, tick, burstAt.x || burstAt.y || burstAt.z ? burstAt : place);
-      } else {
-        addSample(flight, tick, place);
-        if (numbers[fields.smoked] !== 0 || (flight.kind === 'decoy' && isResting(flight)))
-          this.land(thrown, tick, place);
+        continue;
       }
+      addSample(flight, tick, place);
+      const hasLanded = flight.kind === 'decoy' ? isResting(flight) : numbers[fields.smoked] !== 0;
+      if (hasLanded) this.land(thrown, tick, place);
     }
   }
 

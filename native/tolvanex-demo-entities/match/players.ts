@@ -22,7 +22,7 @@ export type Player = {
 
 export const terrorists = 2;
 export const counterTerrorists = 3;
-const onATeam = (teamNum: number) => teamNum === terrorists || teamNum === counterTerrorists;
+export const onATeam = (teamNum: number) => teamNum === terrorists || teamNum === counterTerrorists;
 
 /** Knows who is who: controllers, bodies, and the slots and handles that the game names players by. */
 export class Players {

@@ -11,7 +11,7 @@ type Table = {
   values: Uint8Array[];
 };
 
-const nothing = new Uint8Array();
+const nothing: Uint8Array = new Uint8Array();
 const keysRemembered = 32;
 
 /** The tables that the game fills while it runs; only the entities' baselines are of use here. */
@@ -48,7 +48,7 @@ export class StringTables {
       else if (field === 3) fixed = reader.bool();
       else if (field === 5) fixedBits = reader.varint();
       else if (field === 6) table.mayPackRows = (reader.varint() & 1) !== 0;
-      else if (field === 7) rows = reader.block() as typeof rows;
+      else if (field === 7) rows = reader.block();
       else if (field === 9) packed = reader.bool();
       else if (field === 10) table.varintSizes = reader.bool();
     });
@@ -64,7 +64,7 @@ export class StringTables {
     readMessage(message, (field, reader) => {
       if (field === 1) id = reader.varint();
       else if (field === 2) count = reader.varint();
-      else if (field === 3) rows = reader.block() as typeof rows;
+      else if (field === 3) rows = reader.block();
     });
     const table = this.tables[id];
     if (!table) throw new Error(`string table ${id} is unknown`);
@@ -126,7 +126,7 @@ function readRow(message: Uint8Array): { key: string; value: Uint8Array } {
   readMessage(message, (field, reader) => {
     if (field === 1) key = reader.text();
     // The command's memory is used again; this has to last.
-    else if (field === 2) value = reader.block().slice() as typeof value;
+    else if (field === 2) value = reader.block().slice();
   });
   return { key, value };
 }

@@ -1,7 +1,7 @@
 import type { Side, Vector } from '../../../src/shared/records/basics.ts';
 import { messageTypes } from '../../../native/tolvanex-demo-entities/recording/recording-reader.ts';
 import { BombInPlay } from './bomb-in-play.ts';
-import type { ClassName } from './game-classes.ts';
+import type { ClassName, EventName } from './game-classes.ts';
 import { GrenadesInPlay, type GrenadeName } from './grenades-in-play.ts';
 import { armorPrice, helmetPrice, items, kitPrice, type ItemName } from './items.ts';
 import { Fixed32, Float, message, type MessageField } from './protobuf.ts';
@@ -16,6 +16,7 @@ export type MatchSetup = {
   doors?: readonly DoorSetup[];
   props?: readonly PropSetup[];
   tickrate?: number;
+  missingEvents?: readonly EventName[];
   /** What is solid, as far as smoke is concerned. */
   isWall?: (at: Vector) => boolean;
 };
@@ -60,10 +61,10 @@ export class RecordedMatch {
   private readonly counts = { starts: 0, ends: 0, played: 0 };
 
   constructor(setup: MatchSetup) {
-    const { path, mapName = 'de_mirage', players, tickrate, isWall = ({ z }) => z < 0 } = setup;
+    const { path, mapName = 'de_mirage', players, tickrate, missingEvents, isWall = ({ z }) => z < 0 } = setup;
     this.setup = setup;
     const people = players.map(({ name, steamId }) => ({ name, steamId: BigInt(steamId) }));
-    this.writer = new RecordingWriter({ path, mapName, people, tickrate });
+    this.writer = new RecordingWriter({ path, mapName, people, tickrate, missingEvents });
     const { writer } = this;
     writer.spawn('CWorld', 0);
     this.players = players.map((player, slot) => new RecordedPlayer(writer, slot, player));

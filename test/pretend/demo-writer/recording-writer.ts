@@ -19,6 +19,8 @@ type Options = {
   tickrate?: number;
   /** Ticks between packets that repeat the whole world. */
   fullPacketTicks?: number;
+  /** Some builds of the game leave events out of their recordings. */
+  missingEvents?: readonly EventName[];
 };
 
 const packedFlag = 64;
@@ -45,10 +47,12 @@ export class RecordingWriter {
   private readonly removed = new Set<number>();
   private messages: [type: number, body: Uint8Array][] = [];
   private readonly fullPacketTicks: number;
+  private readonly missingEvents: readonly EventName[];
   private readonly bits = new BitWriter();
   private serial = 1;
 
-  constructor({ path, mapName, people, tickrate = 64, fullPacketTicks = 3840 }: Options) {
+  constructor({ path, mapName, people, tickrate = 64, fullPacketTicks = 3840, missingEvents = [] }: Options) {
+    this.missingEvents = missingEvents;
     this.tickrate = tickrate;
     this.fullPacketTicks = fullPacketTicks;
     this.file = openSync(path, 'w');
@@ -98,6 +102,7 @@ export class RecordingWriter {
   }
 
   event(name: EventName, values: Record<string, string | number | boolean>) {
+    if (this.missingEvents.includes(name)) return;
     // Each type of value has its own field in the message.
     const parts = Object.entries(gameEvents[name]).map(([key, type]: [string, number]): MessageField => {
       const value = values[key] ?? (type === 1 ? '' : 0);

@@ -1,4 +1,5 @@
 import type { Vector } from '../../../src/shared/records/basics.ts';
+import type { EventName } from './game-classes.ts';
 import { arc } from './grenades-in-play.ts';
 import { RecordedMatch } from './recorded-match.ts';
 import type { RecordedPlayer } from './recorded-player.ts';
@@ -39,9 +40,10 @@ export type TwoRoundMatch = { players: readonly RecordedPlayer[]; moments: Momen
  * A knife round and two rounds on a bare yard, written by hand so that every kind of thing happens once:
  * T plant and win the first round, CT defuse the second.
  */
-export function writeTwoRoundMatch(path: string): TwoRoundMatch {
+export function writeTwoRoundMatch(path: string, missingEvents?: readonly EventName[]): TwoRoundMatch {
   const match = new RecordedMatch({
     path,
+    missingEvents,
     doors: [{ position: { x: 100, y: 100, z: 0 }, yaw: 90 }],
     props: [{ cls: 'CDynamicProp', position: { x: -300, y: 0, z: 40 } }],
     isWall: ({ x, z }) => z < 0 || (x > wallX && x < wallX + 40),
