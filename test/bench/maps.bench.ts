@@ -1,8 +1,10 @@
-import type { ArtifactRoundSlice, TickTable } from '../../src/shared/records/artifact.ts';
+import type { TickTable } from '../../src/shared/records/artifact.ts';
 import { MapCallouts } from '../../src/shared/maps/map-callouts.ts';
 import { parseNavGrid } from '../../src/shared/maps/nav-grid-file.ts';
-import { splitPlayerSeries } from '../../src/shared/replay/player-series.ts';
+import { samplePlayerAt, splitPlayerSeries } from '../../src/shared/replay/player-series.ts';
 import { makeMap, planOf } from '../pretend/maps/map-maker.ts';
+import { playMatch } from '../pretend/match-maker/play-match.ts';
+import { artifactOf } from '../pretend/match-maker/to-artifact.ts';
 import { seededRandom } from '../pretend/random.ts';
 import { figure, median } from './figure.ts';
 
@@ -35,21 +37,26 @@ const lookUpAll = () => {
 };
 figure({ name: 'look up a million places', value: medianMs(lookUpAll, 5), unit: 'ms' });
 
-// A long round: two minutes and a half at every eighth tick, with every column there is.
-const rowCount = (150 * 64 * 10) / 8;
-const column = (valueOf: (row: number) => number) => Array.from({ length: rowCount }, (_, row) => valueOf(row));
-const filled = column((row) => row * 0.1);
-const required = { x: filled, y: filled, z: filled, yaw: filled, health: filled, alive: filled };
-const optional = `pitch armor money weaponIdx defuser helmet loadoutIdx scoped duck score mvps equipValue
-  punchPitch punchYaw viewPunchPitch viewPunchYaw flinchPitch flinchYaw`;
-const ticks: TickTable = {
-  tick: column((row) => Math.floor(row / 10) * 8),
-  playerIdx: column((row) => row % 10),
-  ...required,
-  ...Object.fromEntries(optional.split(/\s+/).map((name) => [name, filled])),
+const played = playMatch({ rounds: 6 });
+const artifact = artifactOf(played, { clouds: false });
+const { startTick, endTick } = played.rounds.toSorted(
+  (a, b) => b.endTick - b.startTick - (a.endTick - a.startTick),
+)[0]!;
+const tickOfRow = Array.from(artifact.ticks.tick);
+const rows = [...tickOfRow.keys()].filter((row) => tickOfRow[row]! >= startTick && tickOfRow[row]! <= endTick);
+const ticks = Object.fromEntries(
+  Object.entries(artifact.ticks).map(([name, column]) => [name, rows.map((row) => column[row]!)]),
+) as unknown as TickTable;
+const { players } = artifact;
+figure({ name: 'rows of the longest round', value: rows.length, unit: 'rows' });
+figure({
+  name: 'split a round into series',
+  value: medianMs(() => splitPlayerSeries({ players, ticks }), 50),
+  unit: 'ms',
+});
+
+const series = splitPlayerSeries({ players, ticks });
+const sampleAll = () => {
+  for (let tick = startTick; tick < startTick + 1000; tick++) for (const each of series) samplePlayerAt(each, tick);
 };
-const round: Pick<ArtifactRoundSlice, 'players' | 'ticks'> = {
-  players: Array.from({ length: 10 }, (_, i) => ({ steamId: `${i}`, name: `${i}`, teamNum: i < 5 ? 2 : 3 })),
-  ticks,
-};
-figure({ name: 'split a round into series', value: medianMs(() => splitPlayerSeries(round), 50), unit: 'ms' });
+figure({ name: 'sample ten players', value: medianMs(sampleAll, 20), unit: 'µs' });

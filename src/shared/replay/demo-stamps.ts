@@ -16,7 +16,7 @@ export function syncStamp(sync: DemoSync | undefined): string {
     anchorStamp(anchors.at(-1)),
     sync.synthetic ? 'synthetic' : '',
     calibration ? `${calibration.version}@${calibration.measuredAt}` : '',
-    view ? `view${view.version}/${(view.spans?.length ?? 0) / 3}` : '',
+    view ? `view${view.version}/${view.spans?.length ?? 0}` : '',
   ].join(':');
 }
 

@@ -191,7 +191,7 @@ test('stamps tell a new sync from a new artifact', () => {
   expect(syncStamp(undefined)).toBe('none');
   expect(syncStamp(sync)).toBe('3:1:120:2:100@1000:200@2000:::');
   expect(syncStamp({ ...sync, synthetic: true, calibration })).toBe(
-    '3:1:120:2:100@1000:200@2000:synthetic:2@77:view4/2',
+    '3:1:120:2:100@1000:200@2000:synthetic:2@77:view4/6',
   );
 
   const demo: DemoSnapshot = {

@@ -156,7 +156,7 @@ export class GrenadesInPlay {
 }
 
 /** Rings of flames, the innermost first. */
-function flamePlaces({ x, y, z }: Vector): Vector[] {
+export function flamePlaces({ x, y, z }: Vector): Vector[] {
   const places: Vector[] = [{ x, y, z }];
   for (let ring = 1; places.length < mostFlames; ring++) {
     const count = ring * 5;

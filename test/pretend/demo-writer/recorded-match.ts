@@ -33,6 +33,9 @@ type Hit = {
   hitgroup?: number;
   throughSmoke?: boolean;
   penetrated?: boolean;
+  attackerBlind?: boolean;
+  assister?: RecordedPlayer;
+  assistedFlash?: boolean;
 };
 
 const endReasons = { bomb_exploded: 1, bomb_defused: 7, ct_win: 8, t_win: 9, target_saved: 12 } as const;
@@ -57,7 +60,7 @@ export class RecordedMatch {
   private readonly teams: Record<Side, Spawned>;
   private readonly setup: MatchSetup;
   private nextIndex = firstItem;
-  private readonly ground = new Set<GroundItem>();
+  readonly ground = new Set<GroundItem>();
   private readonly counts = { starts: 0, ends: 0, played: 0 };
 
   constructor(setup: MatchSetup) {
@@ -270,7 +273,9 @@ export class RecordedMatch {
     if (health > 0) return;
     this.writer.event('player_death', {
       ...people,
-      assister: noSlot,
+      assister: hit.assister?.slot ?? noSlot,
+      assistedflash: hit.assistedFlash ?? false,
+      attackerblind: hit.attackerBlind ?? false,
       weapon,
       headshot: hitgroup === headHitgroup,
       thrusmoke: hit.throughSmoke ?? false,
