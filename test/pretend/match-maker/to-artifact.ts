@@ -165,11 +165,11 @@ function grenadesOf(played: PlayedMatch, clouds: boolean): Pick<Artifact, 'grena
     const startTick = tick + path.length - 1;
     // The next round's first tick clears the map.
     const cut = round === played.rounds.at(-1)!.round ? roundEnd : roundEnd + 1;
-    const until = (seconds: number) => Math.min(cut, startTick + seconds * tickrate - 1);
+    const until = (ticks: number) => Math.min(cut, startTick + ticks);
     const effect = { ...thrown, ...rounded(at), startTick };
     if (burns) {
       const flames = flamePlaces(at).filter(({ x, y, z }) => arena.isOpen(x, y, z + 10));
-      const endTick = until(fireSeconds);
+      const endTick = until(fireSeconds * tickrate - 1);
       const patches = flames
         .map((flame, slot) => ({
           slot,
@@ -181,7 +181,7 @@ function grenadesOf(played: PlayedMatch, clouds: boolean): Pick<Artifact, 'grena
         .filter((patch) => patch.startTick < endTick);
       utility.push({ ...effect, kind: 'inferno', endTick, patches });
     } else if (grenade === 'smokegrenade') {
-      const endTick = until(smokeSeconds);
+      const endTick = until(smokeSeconds * tickrate);
       const smokeVoxels = clouds ? growCloud(arena, at, item.id, startTick, endTick) : undefined;
       utility.push({ ...effect, kind: 'smoke', endTick, ...(smokeVoxels && { smokeVoxels }) });
     } else utility.push({ ...effect, kind: kinds[grenade], endTick: startTick });
