@@ -11,6 +11,7 @@ import { openSteamInstall } from './services/capture/install/steam-install.ts';
 import { reconcileWithSteam } from './services/capture/live-events/reconcile-with-steam.ts';
 import { SessionIgnore, type TimeWindow } from './services/capture/session-ignore.ts';
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
+import { Demos } from './services/demo/demos.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
 import { Library } from './services/library/library.ts';
 import type { AppLog } from './services/logging/app-log.ts';
@@ -49,6 +50,7 @@ export type Services = {
   gameWatch: GameWatch;
   matchSaving: MatchSaving;
   library: Library;
+  demos: Demos;
   maps: MapFiles;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
@@ -177,6 +179,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     gameWatch,
     matchSaving,
     library: new Library({ settings, appEvents }),
+    demos: new Demos(),
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
       log: warn,

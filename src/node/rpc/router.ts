@@ -1,5 +1,6 @@
 import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
+import { demoRouter } from './demo.ts';
 import { gsiRouter } from './gsi.ts';
 import { libraryRouter } from './library.ts';
 import { mapsRouter } from './maps.ts';
@@ -11,6 +12,7 @@ import { videoRouter } from './video.ts';
 export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
+  demo: demoRouter,
   gsi: gsiRouter,
   library: libraryRouter,
   maps: mapsRouter,
