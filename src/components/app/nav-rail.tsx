@@ -14,8 +14,8 @@ function PageLink({ id }: { id: PageId }) {
       state={id === 'home' ? { home: true } : undefined}
       aria-current={isCurrent ? 'page' : undefined}
       draggable={false}
-      onPointerEnter={view?.preload}
-      onFocus={view?.preload}
+      onPointerEnter={() => void view?.preload()}
+      onFocus={() => void view?.preload()}
       className={cx(
         'relative flex h-12 shrink-0 flex-col items-center justify-center gap-1 text-micro/3 font-stretch-semi-condensed transition-colors hover:text-foreground focus-visible:-outline-offset-2',
         isCurrent

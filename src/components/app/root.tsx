@@ -1,9 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { HashRouter } from 'react-router';
-import { Tooltips } from '../kit/tooltips.tsx';
+import { AfterPaint } from './after-paint.tsx';
 import { AppFrame } from './app-frame.tsx';
 import { queryClient } from './rpc/procedures.ts';
+import { screen } from './screen.tsx';
 import { ViewErrorBoundary } from './view-error-boundary.tsx';
+
+const Tooltips = screen(async () => (await import('../kit/tooltips.tsx')).Tooltips);
 
 export const Root = () => (
   <ViewErrorBoundary label="app" onReset={() => location.reload()}>
@@ -11,7 +14,9 @@ export const Root = () => (
       <HashRouter>
         <AppFrame />
       </HashRouter>
-      <Tooltips />
+      <AfterPaint>
+        <Tooltips />
+      </AfterPaint>
     </QueryClientProvider>
   </ViewErrorBoundary>
 );

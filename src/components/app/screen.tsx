@@ -1,7 +1,7 @@
 import { type ComponentType, use } from 'react';
 
 /** A component whose code is fetched when it is first shown, or earlier with `preload`. */
-export type Screen<Props extends object = object> = ComponentType<Props> & { preload(): void };
+export type Screen<Props extends object = object> = ComponentType<Props> & { preload(): Promise<void> };
 
 /** Unlike `lazy` it fetches again after a failure, when its boundary gives it a new chance. */
 export function screen<Props extends object>(load: () => Promise<ComponentType<Props>>): Screen<Props> {
@@ -17,5 +17,11 @@ export function screen<Props extends object>(load: () => Promise<ComponentType<P
     const Loaded = use(start());
     return <Loaded {...props} />;
   };
-  return Object.assign(LazyScreen, { preload: () => void start().catch(() => {}) });
+  return Object.assign(LazyScreen, {
+    preload: () =>
+      start().then(
+        () => {},
+        () => {},
+      ),
+  });
 }

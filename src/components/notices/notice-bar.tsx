@@ -16,7 +16,7 @@ export function NoticeBar() {
   const summary = noticeSummary(all);
   const notice = summary?.notice;
   return (
-    <div className="min-w-0">
+    <>
       {(isOpen || all.length > 0) && (
         <Popover
           label="Notices"
@@ -48,6 +48,6 @@ export function NoticeBar() {
       <p role="status" className="sr-only">
         {notice && [notice.title, notice.detail].filter(Boolean).join('. ')}
       </p>
-    </div>
+    </>
   );
 }

@@ -18,7 +18,7 @@ export function SettingsPage() {
             replace
             draggable={false}
             aria-current={other === id ? 'page' : undefined}
-            onPointerEnter={view.preload}
+            onPointerEnter={() => void view.preload()}
             className={cx(
               'flex h-7 items-center rounded-sm px-2 transition-colors',
               other === id ? 'bg-accent font-medium text-foreground' : 'text-muted-foreground hover:bg-hover',

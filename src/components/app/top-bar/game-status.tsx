@@ -2,21 +2,12 @@ import { useMutation } from '@tanstack/react-query';
 import { useId } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { cx } from '../../kit/class-names.ts';
-import { type Tone, toneInk } from '../../kit/marks.tsx';
 import { Switch } from '../../kit/on-off.tsx';
 import { Popover } from '../../kit/popover.tsx';
 import { procedures } from '../rpc/procedures.ts';
 import { ignoreExplanation, saysRealMatchesSave } from './ignore-words.ts';
-import type { LiveTone } from './live-status.ts';
+import { StatusWords } from './status-words.tsx';
 import { useLiveStatus } from './use-live-status.ts';
-
-const tones: Record<LiveTone, Tone> = {
-  ignoring: 'warning',
-  problem: 'warning',
-  saving: 'you',
-  watching: 'good',
-  closed: 'plain',
-};
 
 function IgnoreSwitch() {
   const { ignore, onServer, isConnected } = useLiveStatus();
@@ -50,19 +41,13 @@ function IgnoreSwitch() {
 /** What the app is doing about the game, and the switch that keeps a practice server out of the library. */
 export function GameStatus() {
   const { tone, label, title, lead } = useLiveStatus();
-  const dot = cx(
-    'size-1.5 rounded-pill',
-    tone === 'closed' ? 'border border-current' : 'bg-current',
-    toneInk[tones[tone]],
-  );
   return (
     <Popover
       label="Game status"
       className="w-75 p-3"
       trigger={
         <Button look="quiet" size="small">
-          <span className={dot} />
-          {label}
+          <StatusWords tone={tone} label={label} />
         </Button>
       }
     >

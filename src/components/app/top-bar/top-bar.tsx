@@ -1,7 +1,20 @@
-import { NoticeBar } from '../../notices/notice-bar.tsx';
+import { Button } from '../../kit/button.tsx';
+import { AfterPaint } from '../after-paint.tsx';
+import { screen } from '../screen.tsx';
 import { Brand } from './brand.tsx';
-import { GameStatus } from './game-status.tsx';
 import { HelpButton } from './help-button.tsx';
+import { StatusWords } from './status-words.tsx';
+import { useLiveStatus } from './use-live-status.ts';
+
+const GameStatus = screen(async () => (await import('./game-status.tsx')).GameStatus);
+const NoticeBar = screen(async () => (await import('../../notices/notice-bar.tsx')).NoticeBar);
+
+/** Stands where the button will be, until its code has come. */
+const StatusLook = () => (
+  <Button look="quiet" size="small" tabIndex={-1}>
+    <StatusWords {...useLiveStatus()} />
+  </Button>
+);
 
 /** Where the system draws the window's buttons over the page, the bar ends before them. */
 const clearOfWindowButtons = { paddingRight: 'calc(100vw - env(titlebar-area-width, 100vw))' };
@@ -14,9 +27,15 @@ export const TopBar = () => (
   >
     <div className="flex min-w-0 items-center gap-1">
       <Brand />
-      <GameStatus />
+      <AfterPaint before={<StatusLook />}>
+        <GameStatus />
+      </AfterPaint>
     </div>
-    <NoticeBar />
+    <div className="min-w-0">
+      <AfterPaint>
+        <NoticeBar />
+      </AfterPaint>
+    </div>
     <div className="flex items-center justify-end gap-1 pr-2">
       <HelpButton />
     </div>
