@@ -21,8 +21,8 @@ export function syncStamp(sync: DemoSync | undefined): string {
 }
 
 /** Names the mapping itself. What was measured on top of a sync holds only while this stays the same. */
-export const baseSyncStamp = ({ calibration: _, ...sync }: DemoSync) =>
-  [syncStamp(sync), ...sync.anchors.slice(1, -1).map(anchorStamp)].join(':');
+export const baseSyncStamp = (sync: DemoSync) =>
+  [syncStamp({ ...sync, calibration: undefined }), ...sync.anchors.slice(1, -1).map(anchorStamp)].join(':');
 
 export function demoSummaryOf(demo: DemoSnapshot | undefined): DemoSummary | undefined {
   if (!demo) return undefined;
