@@ -3,10 +3,24 @@ import { z } from 'zod';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
+const wholePath = z.string().refine(isAbsolute, 'a whole path');
+
 export const videoRouter = router({
   frameTimes: procedure
-    .input(z.object({ path: z.string().refine(isAbsolute, 'a whole path') }))
+    .input(z.object({ path: wholePath }))
     .query(({ ctx, input }) => ctx.frameTimes.frameTimes(input.path)),
+  setLifecycle: procedure
+    .input(
+      z.object({
+        videoPath: wholePath,
+        bucket: z.enum(['unreviewed', 'keep']).optional(),
+        /** Null for the top. */
+        folderId: z.string().nullable().optional(),
+        customName: z.string().trim().max(200).optional(),
+        fallbackText: z.string().optional(),
+      }),
+    )
+    .mutation(({ ctx, input }) => ctx.library.filing.setLifecycle(input)),
   /** The match save under way. */
   saveStatus: procedure.subscription((call) =>
     followState(call, 'processingStatus', () => call.ctx.matchSaving.progress.getStatus()),

@@ -35,7 +35,7 @@ export function placementOf(
   return { parent, moved, order: order.map(({ id, text, data: { path } }) => ({ id, text, path })) };
 }
 
-const matchNode = (path: string, id: string, parent: string, text: string): VideoTreeMatch => ({
+export const matchNode = (path: string, id: string, parent: string, text: string): VideoTreeMatch => ({
   id,
   parent,
   text,
@@ -43,7 +43,7 @@ const matchNode = (path: string, id: string, parent: string, text: string): Vide
   data: { path },
 });
 
-const folderNode = (id: string, parent: string, text: string): VideoTreeFolder => ({
+export const folderNode = (id: string, parent: string, text: string): VideoTreeFolder => ({
   id,
   parent,
   text,
@@ -86,7 +86,7 @@ export function placeNodes(tree: readonly VideoTreeNode[], { parent, moved, orde
 }
 
 /** A folder that was deleted meanwhile would hide what is put into it. */
-const folderOrTop = (tree: readonly VideoTreeNode[], id: string) =>
+export const folderOrTop = (tree: readonly VideoTreeNode[], id: string) =>
   tree.some((node) => node.droppable && node.id === id) ? id : '';
 
 export type FolderPath = {
