@@ -77,6 +77,7 @@ export async function startApp(options: AppOptions) {
       () => coaching.shutdown(),
       () => teamCloud.shutdown(),
       () => settings.stop(),
+      () => services.windowMemory.settled(),
     ],
     flushes: [() => services.remoteLog.stop(), () => analytics.stop()],
     quit: () => shell.quit(),

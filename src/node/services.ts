@@ -25,6 +25,7 @@ import { FrameTimesStore } from './services/media/frame-times/frame-times-store.
 import { createShowNotification, type ShowNotification } from './services/notifications/show-notification.ts';
 import type { SecretStore } from './services/settings/secret-store.ts';
 import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
+import { StoredRecord } from './services/settings/stored-record.ts';
 import { MemoryMonitor } from './services/startup/memory-monitor.ts';
 import { libraryPaths, profilePaths } from './services/storage/folders.ts';
 import { CoachingManager, TeamCloudSync } from './services/team/online-rooms.ts';
@@ -45,6 +46,7 @@ export type Services = {
   showNotification: ShowNotification;
   settings: SettingsStore;
   secrets: SecretStore;
+  windowMemory: StoredRecord<Record<string, unknown>>;
   gameState: GameStateStore;
   sessionIgnore: SessionIgnore;
   gameWatch: GameWatch;
@@ -174,6 +176,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     showNotification,
     settings,
     secrets,
+    windowMemory: new StoredRecord({ path: paths.windowMemoryFile, log }),
     gameState,
     sessionIgnore,
     gameWatch,

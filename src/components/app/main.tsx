@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { followSettings } from './follow-settings.ts';
 import { pageAt, pageOf } from './pages.ts';
 import { Root } from './root.tsx';
+import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
@@ -14,6 +15,7 @@ if (import.meta.env.DEV && location.hash === '#/kit') {
   // Colours and letters come first: a window that changes them under the eyes looks broken.
   await Promise.all([
     followSettings(),
+    recallWindowMemory(),
     document.fonts.load('12px "IBM Plex Sans Variable"').catch(() => {}),
     pageOf(firstPage).view?.preload(),
   ]);

@@ -24,6 +24,11 @@ export const appRouter = router({
   setStartupBehavior: procedure.input(z.boolean()).mutation(({ ctx, input }) => {
     if (!ctx.shell.setLoginItem(input)) throw new Error('The system refused to change what starts with it.');
   }),
+  /** What screens remember between starts, by name. Browsers forget it with the address, which changes each time. */
+  windowMemory: procedure.query(({ ctx }) => ctx.windowMemory.get()),
+  remember: procedure
+    .input(z.object({ name: z.string().regex(/^tolvanex\.[\w-]+\.v\d+$/), value: z.unknown() }))
+    .mutation(({ ctx, input: { name, value } }) => ctx.windowMemory.change((memory) => ({ ...memory, [name]: value }))),
   loginWithLeetify: procedure.mutation(() => ({
     success: false,
     error: "Signing in to Leetify isn't available in this version.",

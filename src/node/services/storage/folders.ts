@@ -7,6 +7,8 @@ export const profilePaths = (profile: string) => ({
   profile,
   settingsFile: join(profile, 'settings.json'),
   secretsFile: join(profile, 'secrets.json'),
+  /** What screens remember: places, sizes, switches. */
+  windowMemoryFile: join(profile, 'window-memory.json'),
   credentialsFile: join(profile, 'install.json'),
   logs: join(profile, 'logs'),
   /** Saves that the last exit cut off. */

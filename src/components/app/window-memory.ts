@@ -1,0 +1,48 @@
+import { useSyncExternalStore } from 'react';
+import { client } from './rpc/procedures.ts';
+
+let memory: Readonly<Record<string, unknown>> = {};
+
+/** Screens read what they remember while they are drawn, so it is all fetched before the first one. */
+export async function recallWindowMemory() {
+  try {
+    memory = await client.app.windowMemory.query();
+  } catch (error) {
+    console.warn('The window starts afresh:', error);
+  }
+}
+
+export type Remembered<Value> = {
+  get(): Value;
+  set(value: Value): void;
+  subscribe(listener: () => void): () => void;
+  use(): Value;
+};
+
+/**
+ * View state that outlives a restart:
+ *
+ *     const panel = remembered('tolvanex.notes-panel.v1', { open: true });
+ *
+ * A value of another shape gets the next version's name.
+ */
+export function remembered<Value>(name: `tolvanex.${string}.v${number}`, initial: Value): Remembered<Value> {
+  const listeners = new Set<() => void>();
+  const get = () => (name in memory ? (memory[name] as Value) : initial);
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener);
+    return () => {
+      listeners.delete(listener);
+    };
+  };
+  return {
+    get,
+    subscribe,
+    set(value) {
+      memory = { ...memory, [name]: value };
+      client.app.remember.mutate({ name, value }).catch((error) => console.warn(`${name} was not kept:`, error));
+      for (const listener of listeners) listener();
+    },
+    use: () => useSyncExternalStore(subscribe, get),
+  };
+}

@@ -1,0 +1,33 @@
+import { videoSrcOf } from '../../../shared/media-paths.ts';
+import { mediaUrl } from '../../app/rpc/media-url.ts';
+import { playableAddress } from './video-source.ts';
+
+/** Elements outside the page that may have a file open. */
+export const preloadedVideos = new Set<HTMLVideoElement>();
+
+/** Elements whose file the main process has asked back: they get none until it is done with it. */
+export const releasedVideos = new WeakSet<HTMLVideoElement>();
+
+export function createVideo(): HTMLVideoElement {
+  const video = document.createElement('video');
+  video.preload = 'auto';
+  video.playsInline = true;
+  video.disablePictureInPicture = true;
+  video.tabIndex = -1;
+  Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
+  return video;
+}
+
+/** Gives the element its file, unless someone else feeds it or the file has been asked back. */
+export function playPath(video: HTMLVideoElement, path: string | undefined) {
+  if (path === undefined) delete video.dataset.videoPath;
+  else video.dataset.videoPath = path;
+  if ((path !== undefined && video.dataset.progressivePov === path) || releasedVideos.has(video)) return;
+  const address = path === undefined ? null : mediaUrl(playableAddress(videoSrcOf(path)));
+  if (address === video.getAttribute('src')) return;
+  if (address) video.src = address;
+  else {
+    video.removeAttribute('src');
+    video.load();
+  }
+}

@@ -1,0 +1,35 @@
+import type { DemoSnapshot } from '../../shared/records/demo-snapshot.ts';
+import type { LibraryVideo } from '../../shared/records/library.ts';
+import type { Screen } from '../app/screen.tsx';
+import type { VideoClock } from './clock/video-clock.ts';
+import type { ReplayViewState } from './view/replay-view.ts';
+
+/** What every part of the review page is told about its match. */
+export type ReviewProps = {
+  match: LibraryVideo;
+  /** Missing until the match has a demo. */
+  snapshot: DemoSnapshot | undefined;
+  /** The page's one video element; null while it is on its way. Follow its own events. */
+  video: HTMLVideoElement | null;
+  clock: VideoClock;
+  /** To a time of the video, in seconds. */
+  seek(seconds: number): void;
+};
+
+export type BoardProps = ReviewProps &
+  Pick<ReplayViewState, 'mode' | 'board'> & {
+    /** From the small board to the full one, and back. */
+    onModeToggle(): void;
+  };
+
+/**
+ * Parts of the review page that are built beside it. To add one, give it its view:
+ *
+ *     board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
+ */
+export const reviewParts: {
+  /** Fills its parent: the recording's picture for the small board, the whole stage for the full one. */
+  board?: Screen<BoardProps>;
+  /** Right of the stage, 288 px wide. */
+  notes?: Screen<ReviewProps>;
+} = {};
