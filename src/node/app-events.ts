@@ -13,6 +13,8 @@ export type AppEventMap = {
   gsiState: [payload: unknown];
   /** Matches came, went or changed. */
   videoListUpdated: [];
+  /** What the library lists has changed. */
+  matchesListed: [];
   processingStatus: [status: ProcessingStatus];
   /** Null when no missed match is being saved. */
   catchupProgress: [progress: CatchupProgress | null];

@@ -5,6 +5,7 @@ import { QuitSequence } from './lifecycle/quit.ts';
 import { procedures } from './rpc/router.ts';
 import { servePort } from './rpc/serve-port.ts';
 import { type AppOptions, buildServices, type Services } from './services.ts';
+import { serveMediaFiles } from './services/library/media-files/media-file-server.ts';
 import { sightLineBridge } from './services/mapcontrol/sight-line-bridge.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
 import { watchFirstConnection } from './services/startup/first-connection.ts';
@@ -89,7 +90,7 @@ export async function startApp(options: AppOptions) {
 
   await window.open({
     page: serveWindowFiles(join(import.meta.dirname, '../window')),
-    media: {},
+    media: { 'file-stream': serveMediaFiles(() => library.mediaFolders) },
     onPort: (port) => servePort(procedures, port, services, (path, error) => log.error(`${path} failed:`, error)),
     bridge: sightLineBridge,
   });

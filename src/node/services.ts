@@ -181,7 +181,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     sessionIgnore,
     gameWatch,
     matchSaving,
-    library: new Library({ settings, appEvents, now, log }),
+    library: new Library({ paths, settings, appEvents, now, log }),
     demos: new Demos(),
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),

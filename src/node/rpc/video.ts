@@ -1,11 +1,20 @@
 import { isAbsolute } from 'node:path';
 import { z } from 'zod';
+import { newestFirst } from '../../shared/library/list-updates.ts';
+import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 const wholePath = z.string().refine(isAbsolute, 'a whole path');
 
 export const videoRouter = router({
+  /** The library's matches, newest first: the window reads them through `useLibraryVideos`. */
+  list: procedure.subscription((call) =>
+    followList(
+      followState(call, 'matchesListed', () => call.ctx.library.matches.list),
+      newestFirst,
+    ),
+  ),
   frameTimes: procedure
     .input(z.object({ path: wholePath }))
     .query(({ ctx, input }) => ctx.frameTimes.frameTimes(input.path)),

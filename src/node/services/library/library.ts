@@ -1,26 +1,84 @@
+import { extname } from 'node:path';
+import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { MatchFiling } from './filing/match-filing.ts';
+import { libraryPaths } from '../storage/folders.ts';
 import { LibraryTree } from './library-tree.ts';
+import { LiveList } from './lists/live-list.ts';
+import { MatchList } from './matches/match-list.ts';
+import { EventDataLoader } from './sidecar/event-data-loader.ts';
 
-type Needs = { settings: SettingsStore; appEvents: AppEvents; now(): number; log: AppLog };
+type Needs = {
+  paths: { heldMatches: string; povRenders: string };
+  settings: SettingsStore;
+  appEvents: AppEvents;
+  now(): number;
+  log: AppLog;
+};
 
 /** The matches, clips and notes that the app keeps, and what the user has decided about them. */
 export class Library {
   readonly tree: LibraryTree;
   readonly filing: MatchFiling;
+  readonly matches: MatchList;
+  private readonly matchWatch: LiveList;
+  private watched: Settings;
+  private readonly needs: Needs;
 
   constructor(needs: Needs) {
+    this.needs = needs;
+    const { paths, settings, appEvents, log } = needs;
+    const folder = () => libraryPaths(settings.getSettings()).library;
+    this.watched = settings.getSettings();
     this.tree = new LibraryTree(needs);
     this.filing = new MatchFiling({ ...needs, tree: this.tree });
+    this.matches = new MatchList({
+      matchFolders: () => [folder(), paths.heldMatches],
+      videoTree: () => settings.getSettings().videoTree ?? [],
+      eventData: new EventDataLoader({ log }),
+      onChanged: () => appEvents.emit('matchesListed'),
+      log,
+    });
+    this.matchWatch = new LiveList({
+      label: 'Library watcher',
+      folder,
+      concerns: (name) => ['.json', '.mkv', '.mka'].includes(extname(name)),
+      refresh: () => this.matches.refresh(),
+      log,
+    });
+  }
+
+  /** Where media lie that the window may play. */
+  get mediaFolders(): string[] {
+    const { paths, settings } = this.needs;
+    const { library, dataDirectory } = libraryPaths(settings.getSettings());
+    return [library, dataDirectory, paths.heldMatches, paths.povRenders];
   }
 
   start() {
+    const { appEvents } = this.needs;
     this.tree.start();
+    this.matchWatch.start();
+    appEvents.on('videoListUpdated', this.onVideosUpdated);
+    appEvents.on('settingsUpdated', this.onSettings);
   }
 
   stop() {
+    const { appEvents } = this.needs;
+    appEvents.off('videoListUpdated', this.onVideosUpdated);
+    appEvents.off('settingsUpdated', this.onSettings);
+    this.matchWatch.stop();
     this.tree.stop();
   }
+
+  private readonly onVideosUpdated = () => this.matchWatch.refreshSoon();
+
+  private readonly onSettings = (settings: Settings) => {
+    const { outputPath, videoTree } = this.watched;
+    this.watched = settings;
+    if (settings.outputPath !== outputPath) this.matchWatch.start();
+    else if (settings.videoTree !== videoTree) this.matchWatch.refreshSoon();
+  };
 }

@@ -3,6 +3,7 @@ import type { MatchEvent, MatchEventOf } from '../../../../shared/records/match-
 import type { MatchContext } from '../../../../shared/records/sidecar.ts';
 import { pairByTime } from '../../../../shared/replay/pair-by-time.ts';
 import { findMatchStart } from './match-start.ts';
+import { nameInDemo, ownNameTest } from './pov-player.ts';
 
 export type KillCorrection = { removed: number; added: number };
 
@@ -27,7 +28,8 @@ export function correctKills(
   const { anchors, roundOffset } = demo.sync;
   const coveredRounds = new Set(anchors.map(({ round }) => round - roundOffset).filter((round) => round >= 1));
   const matchStart = findMatchStart(events).matchStart ?? -Infinity;
-  const { playerName, isOwnName } = namesOf(demo, context);
+  const playerName = context.povPlayerName ?? nameInDemo(demo) ?? 'Unknown';
+  const isOwnName = ownNameTest(demo, context.povPlayerName);
   const isOwn = (event: PlayerEvent) =>
     isOwnName(event.playerName) && coveredRounds.has(event.round) && event.timestamp >= matchStart;
 
@@ -73,16 +75,6 @@ export function correctKills(
 }
 
 const isTrusted = ({ synthetic, quality }: DemoSync) => !synthetic && quality.grade === 'good';
-
-/** Players change their names, and old events call the player "You": only another player's name is someone else. */
-function namesOf({ players, povSteamId }: DemoSnapshot, { povPlayerName }: MatchContext) {
-  const nameInDemo = players.find(({ steamId }) => steamId === povSteamId)?.name;
-  const others = new Set(players.filter(({ steamId }) => steamId !== povSteamId).map(({ name }) => name));
-  return {
-    playerName: povPlayerName ?? nameInDemo ?? 'Unknown',
-    isOwnName: (name: string) => name === povPlayerName || name === nameInDemo || !others.has(name),
-  };
-}
 
 /** A team mate's death is no kill to the game. */
 function isEnemyKill({ attackerSteamId, victimSteamId }: PovKill, { players }: DemoSnapshot) {

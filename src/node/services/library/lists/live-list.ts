@@ -1,0 +1,52 @@
+import type { AppLog } from '../../logging/app-log.ts';
+import { FolderWatch } from './watch-folder.ts';
+
+type Options = {
+  /** For the log. */
+  label: string;
+  folder(): string;
+  /** Whether a change of this entry may change the list. */
+  concerns(name: string): boolean;
+  refresh(): Promise<void>;
+  log: AppLog;
+};
+
+/** Files often change several times in a row. */
+const pauseMs = 40;
+
+/** Keeps a list true to its folder. */
+export class LiveList {
+  private timer: NodeJS.Timeout | undefined;
+  private readonly watch: FolderWatch;
+  private readonly options: Options;
+
+  constructor(options: Options) {
+    this.options = options;
+    const { concerns, ...watched } = options;
+    this.watch = new FolderWatch({
+      ...watched,
+      onChange: (name) => {
+        if (name === null || concerns(name)) this.refreshSoon();
+      },
+    });
+  }
+
+  /** Also when the folder is another one now. */
+  start() {
+    void this.watch.start();
+    this.refreshSoon();
+  }
+
+  stop() {
+    this.watch.stop();
+    clearTimeout(this.timer);
+  }
+
+  refreshSoon() {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      const { refresh, label, log } = this.options;
+      refresh().catch((error) => log.error(`${label}: the list could not be read:`, error));
+    }, pauseMs);
+  }
+}

@@ -1,0 +1,88 @@
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { applyUpdate, newestFirst } from '../../src/shared/library/list-updates.ts';
+import type { LibraryVideo } from '../../src/shared/records/library.ts';
+import type { Sidecar } from '../../src/shared/records/sidecar.ts';
+import { HeadlessApp } from '../pretend/headless-app.ts';
+import { createPretendPc } from '../pretend/pretend-pc.ts';
+
+const endedAt = Date.UTC(2026, 0, 31, 18);
+
+const sidecar = (id: string): Sidecar => ({
+  schemaVersion: 2,
+  metadata: { id, mapName: 'de_nuke', gameMode: 'competitive', ctScore: 13, tScore: 4, timestamp: endedAt },
+  events: [
+    {
+      type: 'kill',
+      timestamp: endedAt,
+      round: 1,
+      playerName: 'Zoë',
+      weapon: 'awp',
+      isHeadshot: true,
+      roundKillCount: 1,
+    },
+  ],
+  notes: [],
+});
+
+async function startWithLibrary(files: Record<string, unknown>) {
+  const pc = await createPretendPc();
+  onTestFinished(() => pc.remove());
+  const library = join(pc.folder, 'My matches');
+  pc.writeSettings({ onboardingComplete: true, outputPath: library });
+  mkdirSync(library);
+  const write = (name: string, content: unknown) =>
+    writeFileSync(join(library, name), typeof content === 'string' ? content : JSON.stringify(content));
+  for (const [name, content] of Object.entries(files)) write(name, content);
+  const app = new HeadlessApp(pc);
+  onTestFinished(() => app.process.end());
+  await app.start();
+  return { app, library, write };
+}
+
+/** The matches as a window sees them. */
+function followMatches(app: HeadlessApp) {
+  const seen: { list?: readonly LibraryVideo[]; updates: number } = { updates: 0 };
+  app.rpc.video.list.subscribe(undefined, {
+    onData(update) {
+      seen.updates++;
+      seen.list = applyUpdate(seen.list ?? [], update, newestFirst);
+    },
+  });
+  return seen;
+}
+
+test('the library lists matches with both their files, and rewrites an old sidecar once', async () => {
+  const old = { metadata: sidecar('old').metadata, events: [{ type: 'kill', timestamp: endedAt, round: 1, kills: 2 }] };
+  const { app, library, write } = await startWithLibrary({
+    'good.mkv': 'video',
+    'good.json': sidecar('good'),
+    'old.mkv': 'video',
+    'old.json': old,
+    'video without sidecar.mkv': 'video',
+    'sidecar without video.json': sidecar('alone'),
+    'temp_events.json': { events: [] },
+  });
+  const matches = followMatches(app);
+  const names = () => matches.list?.map(({ name }) => name).toSorted();
+  await vi.waitFor(() => expect(names()).toEqual(['good.mkv', 'old.mkv']));
+  const oldSidecar = join(library, 'old.json');
+  const readOld = () => JSON.parse(readFileSync(oldSidecar, 'utf8')) as Sidecar;
+  await vi.waitFor(() =>
+    expect(readOld()).toMatchObject({
+      schemaVersion: 2,
+      events: [{ type: 'kill', weapon: 'unknown', roundKillCount: 2 }],
+    }),
+  );
+  const { mtimeMs, ino } = statSync(oldSidecar);
+
+  await app.process.quit();
+  await app.start();
+  write('new.mkv', 'video');
+  write('new.json', sidecar('new'));
+  rmSync(join(library, 'good.json'));
+  await vi.waitFor(() => expect(names()).toEqual(['new.mkv', 'old.mkv']));
+  expect(statSync(oldSidecar)).toMatchObject({ mtimeMs, ino });
+  expect(app.process.errors).toEqual([]);
+});
