@@ -72,6 +72,7 @@ export async function startApp(options: AppOptions) {
       () => stopWatching(),
       () => gameWatch.stop(),
       () => library.stop(),
+      () => services.artifacts.stop(),
       () => sessionIgnore.stop(),
       () => matchSaving.stop(),
       () => memoryMonitor.stop(),

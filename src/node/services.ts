@@ -11,6 +11,7 @@ import { openSteamInstall } from './services/capture/install/steam-install.ts';
 import { reconcileWithSteam } from './services/capture/live-events/reconcile-with-steam.ts';
 import { SessionIgnore, type TimeWindow } from './services/capture/session-ignore.ts';
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
+import { ArtifactReader } from './services/demo/artifact/artifact-reader.ts';
 import { Demos } from './services/demo/demos.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
 import { Library } from './services/library/library.ts';
@@ -53,6 +54,7 @@ export type Services = {
   matchSaving: MatchSaving;
   library: Library;
   demos: Demos;
+  artifacts: ArtifactReader;
   maps: MapFiles;
   /** Throws when FFmpeg is missing. */
   ffmpegPath(): string;
@@ -183,6 +185,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     matchSaving,
     library: new Library({ paths, settings, appEvents, now, log }),
     demos: new Demos(),
+    artifacts: new ArtifactReader({ warn }),
     maps: new MapFiles({
       folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
       log: warn,

@@ -25,5 +25,8 @@ export function videoPathOfMediaAddress(address: string): string | undefined {
   return isWindowsPath ? path.replaceAll('/', '\\') : path;
 }
 
-/** The match's records lie beside its video. */
-export const sidecarPathOf = (videoPath: string) => `${videoPath.replace(/\.[^.\\/]*$/, '')}.json`;
+const withoutExtension = (path: string) => path.replace(/\.[^.\\/]*$/, '');
+
+/** The match's records lie beside its video, and so does its demo turned into data. */
+export const sidecarPathOf = (videoPath: string) => `${withoutExtension(videoPath)}.json`;
+export const artifactPathOf = (videoPath: string) => `${withoutExtension(videoPath)}.demo.json.gz`;
