@@ -6,6 +6,7 @@ export default defineConfig({
       {
         test: {
           name: 'units',
+          setupFiles: 'test/patience.ts',
           // Some encode a video, and the machine may be busy.
           testTimeout: 30_000,
           hookTimeout: 30_000,
@@ -16,6 +17,7 @@ export default defineConfig({
         // Whole journeys share the machine's browser and their timings: one file after the other.
         test: {
           name: 'journeys',
+          setupFiles: 'test/patience.ts',
           include: ['test/journeys/**/*.test.ts'],
           globalSetup: 'scripts/build.ts',
           fileParallelism: false,

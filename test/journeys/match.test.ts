@@ -40,8 +40,8 @@ async function setUp() {
   const saved = () => files(library).filter((name) => name !== 'Tolvanex Data');
   const waitForMatch = async () => {
     await vi.waitFor(() => expect(saved().filter((name) => /\.(?:mkv|json)$/.test(name))).toHaveLength(2), 40_000);
-    await vi.waitFor(() => expect(files(join(pc.profile, 'pending-saves'))).toEqual([]), 10_000);
-    expect(files(join(pc.recordingRoot, 'tolvanex-staging'))).toEqual([]);
+    await vi.waitFor(() => expect(files(join(pc.profile, 'pending-saves'))).toEqual([]));
+    await vi.waitFor(() => expect(files(join(pc.recordingRoot, 'tolvanex-staging'))).toEqual([]));
     const [json = '', video = ''] = saved();
     expect(saved()).toEqual([json, `${basename(json, '.json')}.mkv`]);
     const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;

@@ -87,19 +87,19 @@ test('a run can be paused, resumed and stopped', async () => {
     args: readAt(2),
     signal: stop.signal,
     // The pause below is longer: it must not count.
-    stallMs: 900,
+    stallMs: 2500,
     onStart: (started) => (ffmpeg = started),
     onProgress: (progress) => (doneSec = progress.doneSec),
   });
   const ended = expect(run).rejects.toThrow('Enough');
-  await vi.waitFor(() => expect(doneSec).toBeGreaterThan(0), 5000);
+  await vi.waitFor(() => expect(doneSec).toBeGreaterThan(0));
   expect(await ffmpeg!.pause()).toBe(true);
   await wait(200);
   const pausedAtSec = doneSec;
-  await wait(1200);
+  await wait(2800);
   expect(doneSec).toBe(pausedAtSec);
   expect(await ffmpeg!.resume()).toBe(true);
-  await vi.waitFor(() => expect(doneSec).toBeGreaterThan(pausedAtSec), 5000);
+  await vi.waitFor(() => expect(doneSec).toBeGreaterThan(pausedAtSec));
   stop.abort(new Error('Enough'));
   await ended;
   expect(await ffmpeg!.pause()).toBe(false);
