@@ -156,7 +156,7 @@ describe('the reader', () => {
     writeFileSync(path, gzipSync(JSON.stringify(artifact())));
     const [slice] = (await reader.query(path, 'rounds', { rounds: [2] }))!;
     expect(slice).toMatchObject({ artifactVersion: 24, round: { round: 2 }, players: artifact().players });
-    expect(Array.from(slice!.ticks.x)).toEqual(artifact().ticks.x.slice(40, 60));
+    expect(Array.from(slice!.ticks.x)).toEqual(Array.from(artifact().ticks.x).slice(40, 60));
     writeFileSync(path, gzipSync(JSON.stringify(artifact({ mapName: 'de_nuke', version: 3 }))));
     expect(await reader.query(path, 'matchInfo')).toMatchObject({ mapName: 'de_nuke', predatesPovTicks: true });
     writeFileSync(path, 'half a file');
