@@ -162,6 +162,10 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     now,
     log,
   });
+  const maps = new MapFiles({
+    folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
+    log: warn,
+  });
   const tell = (title: string, body: string) => void showNotification({ kind: 'link_unavailable', title, body });
 
   return {
@@ -183,13 +187,10 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     sessionIgnore,
     gameWatch,
     matchSaving,
-    library: new Library({ paths, settings, appEvents, now, log }),
+    library: new Library({ paths, settings, appEvents, calloutsOf: (map) => maps.loadCallouts(map), now, log }),
     demos: new Demos(),
     artifacts: new ArtifactReader({ warn }),
-    maps: new MapFiles({
-      folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
-      log: warn,
-    }),
+    maps,
     ffmpegPath,
     diskLane,
     frameTimes: new FrameTimesStore({ folder: paths.frameTimes }),

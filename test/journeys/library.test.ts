@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyUpdate, newestFirst } from '../../src/shared/library/list-updates.ts';
@@ -85,4 +85,41 @@ test('the library lists matches with both their files, and rewrites an old sidec
   await vi.waitFor(() => expect(names()).toEqual(['new.mkv', 'old.mkv']));
   expect(statSync(oldSidecar)).toMatchObject({ mtimeMs, ino });
   expect(app.process.errors).toEqual([]);
+});
+
+test('a note is stored with its picture, or not at all', async () => {
+  const { app, library } = await startWithLibrary({ 'match.mkv': 'video', 'match.json': sidecar('match') });
+  const videoSrc = `file://${join(library, 'match.mkv')}`;
+  const picture = Buffer.from('a picture').toString('base64') as unknown as Uint8Array<ArrayBuffer>;
+  const save = (strokeCount: number) =>
+    app.rpc.notes.save.mutate({
+      videoSrc,
+      timestamp: 12.5,
+      content: ' Late rotate ',
+      snapshot: { v: 1, kind: 'frame', map: 'de_nuke', round: 3, tick: 9000 },
+      image: picture,
+      thumb: picture,
+      pin: {
+        x: 0.5,
+        y: 0.25,
+        tick: 9000,
+        strokes: Array.from({ length: strokeCount }, () => ({ color: '#ff8800', points: [0, 0, 1, 1] })),
+        timing: Array.from({ length: strokeCount * 2 }, (_, i) => i * 10),
+      },
+    });
+  const readFiles = () => [
+    readFileSync(join(library, 'match.json'), 'utf8'),
+    ...readdirSync(library, { recursive: true }),
+  ];
+
+  const saved = await save(64);
+  expect(saved).toEqual({ success: true, createdAt: expect.any(Number) });
+  const [note] = await app.rpc.notes.getOnce.query({ videoSrc });
+  expect(note).toMatchObject({ v: 2, content: 'Late rotate', timestamp: 12.5, pin: { strokes: { length: 64 } } });
+  expect(readFileSync(note?.snapshotImagePath ?? '', 'utf8')).toBe('a picture');
+  expect(readFileSync(note?.snapshotThumbPath ?? '', 'utf8')).toBe('a picture');
+
+  const before = readFiles();
+  expect(await save(65)).toMatchObject({ success: false });
+  expect(readFiles()).toEqual(before);
 });

@@ -4,6 +4,7 @@ import { demoRouter } from './demo.ts';
 import { gsiRouter } from './gsi.ts';
 import { libraryRouter } from './library.ts';
 import { mapsRouter } from './maps.ts';
+import { notesRouter } from './notes.ts';
 import { settingsRouter } from './settings.ts';
 import { router } from './trpc.ts';
 import { videoRouter } from './video.ts';
@@ -16,6 +17,7 @@ export const procedures = router({
   gsi: gsiRouter,
   library: libraryRouter,
   maps: mapsRouter,
+  notes: notesRouter,
   settings: settingsRouter,
   video: videoRouter,
 });

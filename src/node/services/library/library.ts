@@ -4,16 +4,20 @@ import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { MatchFiling } from './filing/match-filing.ts';
+import { isWithinFolder } from '../storage/files/within-folder.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { LibraryTree } from './library-tree.ts';
 import { LiveList } from './lists/live-list.ts';
 import { MatchList } from './matches/match-list.ts';
+import type { CalloutsOf } from './notes/note-places.ts';
+import { Notes } from './notes/notes.ts';
 import { EventDataLoader } from './sidecar/event-data-loader.ts';
 
 type Needs = {
   paths: { heldMatches: string; povRenders: string };
   settings: SettingsStore;
   appEvents: AppEvents;
+  calloutsOf: CalloutsOf;
   now(): number;
   log: AppLog;
 };
@@ -23,6 +27,7 @@ export class Library {
   readonly tree: LibraryTree;
   readonly filing: MatchFiling;
   readonly matches: MatchList;
+  readonly notes: Notes;
   private readonly matchWatch: LiveList;
   private watched: Settings;
   private readonly needs: Needs;
@@ -34,12 +39,18 @@ export class Library {
     this.watched = settings.getSettings();
     this.tree = new LibraryTree(needs);
     this.filing = new MatchFiling({ ...needs, tree: this.tree });
+    const eventData = new EventDataLoader({ log });
     this.matches = new MatchList({
       matchFolders: () => [folder(), paths.heldMatches],
       videoTree: () => settings.getSettings().videoTree ?? [],
-      eventData: new EventDataLoader({ log }),
+      eventData,
       onChanged: () => appEvents.emit('matchesListed'),
       log,
+    });
+    this.notes = new Notes({
+      ...needs,
+      eventData,
+      isOurs: (path) => this.mediaFolders.some((ours) => isWithinFolder(path, ours)),
     });
     this.matchWatch = new LiveList({
       label: 'Library watcher',

@@ -1,7 +1,7 @@
 import { type FileHandle, open, realpath } from 'node:fs/promises';
-import { extname, sep } from 'node:path';
+import { extname } from 'node:path';
 import { Readable } from 'node:stream';
-import { fileKey } from '../../storage/files/file-lock.ts';
+import { isWithinFolder } from '../../storage/files/within-folder.ts';
 import { parseRangeHeader } from './parse-range.ts';
 
 const readBytes = 256 * 1024;
@@ -51,18 +51,15 @@ export async function serveFile(request: Request, path: string, folders: readonl
 
 async function pathWithin(path: string, folders: readonly string[]): Promise<string | undefined> {
   // By its name first: already to look at a path on a stranger's server would sign the user in there.
-  const folder = folders.find((one) => startsWithFolder(fileKey(path), fileKey(one)));
+  const folder = folders.find((one) => isWithinFolder(path, one));
   if (folder === undefined) return undefined;
   try {
     const [realPath, realFolder] = await Promise.all([realpath(path), realpath(folder)]);
-    return startsWithFolder(realPath, realFolder) ? realPath : undefined;
+    return isWithinFolder(realPath, realFolder) ? realPath : undefined;
   } catch {
     return undefined;
   }
 }
-
-const startsWithFolder = (path: string, folder: string) =>
-  path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
 async function openFile(path: string): Promise<{ file: FileHandle; size: number } | undefined> {
   const file = await open(path).catch(() => undefined);

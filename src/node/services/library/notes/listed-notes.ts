@@ -1,0 +1,23 @@
+import { basename } from 'node:path';
+import type { ListedNote } from '../../../../shared/records/note.ts';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { createNoteContext } from './note-context.ts';
+import { notePicturesFolder, picturePathsOf } from './note-pictures.ts';
+import { type CalloutsOf, withPlaces } from './note-places.ts';
+
+/** The notes that aren't deleted, each with its pictures and its round. Takes the sidecar with its events repaired. */
+export function listedNotesOf(sidecarPath: string, sidecar: Sidecar, calloutsOf: CalloutsOf): ListedNote[] {
+  const notes = sidecar.notes?.filter(({ deletedAt }) => !deletedAt) ?? [];
+  if (notes.length === 0) return [];
+  const contextAt = createNoteContext(sidecar);
+  const folder = notePicturesFolder(sidecarPath);
+  const videoName = basename(sidecarPath, '.json');
+  return notes.map((note, i) => ({
+    ...note,
+    id: note.id ?? [videoName, note.createdAt, i].join(':'),
+    replies: note.replies?.filter(({ deletedAt }) => !deletedAt),
+    snapshot: note.snapshot && withPlaces(note.snapshot, calloutsOf),
+    ...picturePathsOf(note, folder),
+    ...contextAt(note.timestamp),
+  }));
+}
