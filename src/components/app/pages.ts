@@ -40,7 +40,12 @@ export const pages = {
     icon: HouseIcon,
     view: screen(async () => (await import('./start-page.tsx')).StartPage),
   },
-  review: { label: 'Review', path: '/review/:videoId?', icon: FilmStripIcon },
+  review: {
+    label: 'Review',
+    path: '/review/:videoId?',
+    icon: FilmStripIcon,
+    view: screen(async () => (await import('../video-player/review-page.tsx')).ReviewPage),
+  },
   session: { label: 'Review session', path: '/session' },
   notes: { label: 'Notes', path: '/notes', icon: NotepadIcon },
   utility: { label: 'Utility', path: '/utility', icon: BombIcon },

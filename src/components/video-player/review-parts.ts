@@ -14,6 +14,8 @@ export type ReviewProps = {
   clock: VideoClock;
   /** To a time of the video, in seconds. */
   seek(seconds: number): void;
+  /** The moment on screen in video seconds, exact to the frame: for whatever is drawn in step with the picture. */
+  now(): number;
 };
 
 export type BoardProps = ReviewProps &

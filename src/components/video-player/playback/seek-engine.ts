@@ -1,0 +1,93 @@
+import { type FrameTimes, frameIndexAt, stepFrame } from '../../../shared/replay/frame-times.ts';
+
+/** Past this without a new frame the picture stands, whatever the element says. */
+const longestFrameSeconds = 0.1;
+
+/** Seeks one video element, and knows which of its frames is on screen. */
+export class SeekEngine {
+  /** When its frames show; without them a frame step has to feel its way. */
+  frameTimes: FrameTimes | undefined;
+  readonly video: HTMLVideoElement;
+  private painted: { seconds: number; atMs: number } | undefined;
+  private target: number | undefined;
+  private queued: number | undefined;
+  private callback: number;
+  private onPainted: (() => void) | undefined;
+  private readonly onChange: () => void;
+
+  constructor(video: HTMLVideoElement, onChange: () => void) {
+    this.video = video;
+    this.onChange = onChange;
+    this.callback = video.requestVideoFrameCallback(this.takeFrame);
+    video.addEventListener('seeked', this.settle);
+    video.addEventListener('emptied', this.forget);
+  }
+
+  dispose() {
+    this.video.cancelVideoFrameCallback(this.callback);
+    this.video.removeEventListener('seeked', this.settle);
+    this.video.removeEventListener('emptied', this.forget);
+    this.forget();
+  }
+
+  /** Where a seek under way will end. */
+  pendingTarget() {
+    return this.target;
+  }
+
+  /** The time of the frame last painted, in video seconds. */
+  paintedSeconds() {
+    return this.painted?.seconds;
+  }
+
+  /** The moment on screen. Between two frames of a playing video it runs on. */
+  now(): number {
+    const { video, painted } = this;
+    if (this.target !== undefined || !painted || video.seeking) return this.target ?? video.currentTime;
+    if (video.paused) return painted.seconds;
+    const sinceSeconds = ((performance.now() - painted.atMs) / 1000) * video.playbackRate;
+    return painted.seconds + Math.min(Math.max(0, sinceSeconds), longestFrameSeconds * video.playbackRate);
+  }
+
+  /** While one seek is under way only the last of those that follow counts: dragging would show no picture at all. */
+  seek(seconds: number, onPainted?: () => void) {
+    const { video } = this;
+    const end = Number.isFinite(video.duration) ? video.duration : Infinity;
+    this.target = Math.min(Math.max(0, seconds), end);
+    this.onPainted = onPainted;
+    if (video.seeking) this.queued = this.target;
+    else video.currentTime = this.target;
+    this.onChange();
+  }
+
+  /**
+   * Where to seek for the next frame in a direction: null at either end, undefined where the frames aren't known.
+   */
+  stepTime(direction: 1 | -1): number | null | undefined {
+    const { frameTimes, video } = this;
+    if (!frameTimes?.length) return undefined;
+    const from = this.target ?? this.painted?.seconds ?? video.currentTime;
+    return stepFrame(frameTimes, frameIndexAt(frameTimes, from), direction) ?? null;
+  }
+
+  private readonly takeFrame = (nowMs: number, { mediaTime }: VideoFrameCallbackMetadata) => {
+    this.painted = { seconds: mediaTime, atMs: nowMs };
+    this.callback = this.video.requestVideoFrameCallback(this.takeFrame);
+    if (this.video.seeking) return;
+    const { onPainted } = this;
+    this.onPainted = undefined;
+    onPainted?.();
+  };
+
+  private readonly settle = () => {
+    const { queued } = this;
+    this.queued = undefined;
+    if (queued === undefined) this.target = undefined;
+    else this.video.currentTime = queued;
+    this.onChange();
+  };
+
+  private readonly forget = () => {
+    this.painted = this.target = this.queued = this.onPainted = undefined;
+  };
+}

@@ -1,0 +1,40 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { VideoHost } from '../playback/video-host.tsx';
+import type { Playing, VideoHolder } from '../playback/video-holder.ts';
+import { followPictureAspect } from './picture-aspect.ts';
+
+/** Where a picture lies in the stage, as large as its shape allows. */
+export const PictureFrame = ({ children }: { children: ReactNode }) => (
+  <div className="absolute inset-x-5 top-10 bottom-3 grid place-items-center [container-type:size]">{children}</div>
+);
+
+const boxClass = 'relative aspect-(--picture-aspect) w-[min(100cqw,100cqh*var(--picture-aspect))]';
+
+/** Content in the picture's place, for a match without one. */
+export const PictureSlot = ({ children }: { children: ReactNode }) => (
+  <PictureFrame>
+    <div className={boxClass}>{children}</div>
+  </PictureFrame>
+);
+
+type PictureBoxProps = Playing & {
+  holder: VideoHolder;
+  /** Shows 4:3 recordings as wide as players on a stretched screen see them. */
+  stretchNarrow?: boolean;
+  /** Lies over the picture. */
+  children?: ReactNode;
+};
+
+/** The picture of the recording. */
+export function PictureBox({ holder, path, identity, stretchNarrow = false, children }: PictureBoxProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => followPictureAspect(box.current!, stretchNarrow), [stretchNarrow]);
+  return (
+    <PictureFrame>
+      <div ref={box} data-picture-box className={boxClass}>
+        <VideoHost holder={holder} path={path} identity={identity} />
+        {children}
+      </div>
+    </PictureFrame>
+  );
+}

@@ -1,0 +1,59 @@
+import { useSyncExternalStore } from 'react';
+import { formatDate } from '../../../shared/format-date.ts';
+import { mapDisplayName } from '../../../shared/maps/map-names.ts';
+import type { LibraryVideo } from '../../../shared/records/library.ts';
+import { readMatchScore } from '../../../shared/replay/match-score.ts';
+import { cx } from '../../kit/class-names.ts';
+import { OverRecording } from '../../kit/over-recording.tsx';
+import type { Playback } from '../playback/playback.ts';
+import { type ReviewProps, reviewParts } from '../review-parts.ts';
+import type { ReplayViewModel } from '../view/replay-view.ts';
+import { PictureBox } from './picture-box.tsx';
+
+function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVideo }) {
+  const score = readMatchScore(metadata);
+  return (
+    <header className="absolute inset-x-0 top-0 flex h-10 items-center gap-2 px-5">
+      <h1 className="flex items-baseline gap-2">
+        <span className="text-title">{metadata.mapName ? mapDisplayName(metadata.mapName) : name}</span>
+        {score && (
+          <span
+            className={cx(
+              'text-title font-stretch-semi-condensed',
+              score.playerScore > score.opponentScore && 'text-good-ink',
+              score.playerScore < score.opponentScore && 'text-bad-ink',
+            )}
+          >
+            {score.playerScore}–{score.opponentScore}
+          </span>
+        )}
+        <span className="text-muted-foreground">{formatDate(metadata.timestamp || created)}</span>
+      </h1>
+    </header>
+  );
+}
+
+type StageProps = ReviewProps & { playback: Playback; replayView: ReplayViewModel };
+
+/** The recording, and the board over it or in its place. */
+export function Stage({ playback, replayView, ...shared }: StageProps) {
+  const { match } = shared;
+  const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
+  const { board: Board } = reviewParts;
+  const boardView = Board && shown && (
+    <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
+  );
+  const isFull = Boolean(boardView) && mode === 'full';
+  return (
+    <OverRecording
+      data-picture-stage
+      className="relative min-w-0 bg-board-bg text-foreground [--picture-aspect:1.7778]"
+    >
+      <MatchHeader match={match} />
+      <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
+        {!isFull && boardView && <div className="absolute inset-0">{boardView}</div>}
+      </PictureBox>
+      {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
+    </OverRecording>
+  );
+}
