@@ -15,6 +15,9 @@ export type AppEventMap = {
   videoListUpdated: [];
   /** What the library lists has changed. */
   matchesListed: [];
+  /** The window must let go of files, or may have them again. */
+  fileHoldsChanged: [];
+  convertTo2DChanged: [];
   processingStatus: [status: ProcessingStatus];
   /** Null when no missed match is being saved. */
   catchupProgress: [progress: CatchupProgress | null];

@@ -30,6 +30,20 @@ export const videoRouter = router({
       }),
     )
     .mutation(({ ctx, input }) => ctx.library.filing.setLifecycle(input)),
+  /** Rejects with a sentence for the user. */
+  convertTo2D: procedure
+    .input(z.object({ videoPath: wholePath }))
+    .mutation(({ ctx, input }) => ctx.library.convertQueue.convert(input.videoPath)),
+  /** Matches whose turn has not come yet can be taken out of the queue. */
+  dropConvertTo2D: procedure
+    .input(z.object({ videoPath: wholePath }))
+    .mutation(({ ctx, input }) => ctx.library.convertQueue.drop(input.videoPath)),
+  convertTo2DStatus: procedure.subscription((call) =>
+    followState(call, 'convertTo2DChanged', () => call.ctx.library.convertQueue.status),
+  ),
+  fileHolds: procedure.subscription((call) =>
+    followState(call, 'fileHoldsChanged', () => call.ctx.library.fileHolds.current),
+  ),
   /** The match save under way. */
   saveStatus: procedure.subscription((call) =>
     followState(call, 'processingStatus', () => call.ctx.matchSaving.progress.getStatus()),

@@ -21,6 +21,8 @@ type Callbacks = {
   /** 0 to 1, never falling. */
   onProgress?(fraction: number): void;
   onWaiting?(): void;
+  /** The copy is written; whoever has the video open must let go of it now. */
+  onReplacing?(): void;
 };
 
 type Options = {
@@ -35,7 +37,7 @@ const bytesPerGB = 1024 ** 3;
 export const createStripToAudio = ({ ffmpegPath, diskLane, isGameRunning, log }: Needs) =>
   async function stripToAudio(
     videoPath: string,
-    { onStarted, onUnpaced, onProgress, onWaiting }: Callbacks = {},
+    { onStarted, onUnpaced, onProgress, onWaiting, onReplacing }: Callbacks = {},
     { audioStream, signal }: Options = {},
   ): Promise<{ newSizeGB: number }> {
     const strip = async (outputPath: string) => {
@@ -67,8 +69,9 @@ export const createStripToAudio = ({ ffmpegPath, diskLane, isGameRunning, log }:
         });
       };
       await runPacedWithRerun(isGameRunning() ? pacedReadRate : null, run, { isGameRunning });
+      onReplacing?.();
     };
 
-    const { result } = await diskLane(() => rewriteFileInPlace(videoPath, '.audio', strip), onWaiting);
+    const { result } = await diskLane(() => rewriteFileInPlace(videoPath, '.striptmp', strip), onWaiting);
     return { newSizeGB: result.size / bytesPerGB };
   };

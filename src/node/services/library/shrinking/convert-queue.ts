@@ -1,0 +1,90 @@
+import type { ConvertTo2DOutcome, ConvertTo2DStatus } from '../../../../shared/records/video-jobs.ts';
+import { fileKey } from '../../storage/files/file-lock.ts';
+import { ConvertError, type ConvertNeeds, convertTo2D } from './convert-to-2d.ts';
+
+type Job = ConvertTo2DStatus['jobs'][number] & {
+  result: PromiseWithResolvers<ConvertTo2DOutcome>;
+};
+
+/** Shrinks one match after another. */
+export class ConvertQueue {
+  private jobs: Job[] = [];
+  /** Since the queue was last empty. */
+  private done = 0;
+  private readonly quitting = new AbortController();
+  private readonly needs: ConvertNeeds;
+
+  constructor(needs: ConvertNeeds) {
+    this.needs = needs;
+  }
+
+  get status(): ConvertTo2DStatus {
+    const jobs = this.jobs.map(({ videoPath, phase, progress, paced }) => ({ videoPath, phase, progress, paced }));
+    return { jobs, done: this.done };
+  }
+
+  /** Rejects with a `ConvertError`. Asking again for a match that waits or runs answers the same. */
+  convert(videoPath: string): Promise<ConvertTo2DOutcome> {
+    const known = this.find(videoPath);
+    if (known) return known.result.promise;
+    const job: Job = { videoPath, phase: 'queued', progress: 0, paced: false, result: Promise.withResolvers() };
+    if (this.jobs.length === 0) this.done = 0;
+    this.jobs.push(job);
+    this.announce();
+    if (this.jobs.length === 1) void this.run();
+    return job.result.promise;
+  }
+
+  /** Takes a match out of the queue, unless its turn has come. */
+  drop(videoPath: string): boolean {
+    const job = this.find(videoPath);
+    if (!job || job === this.jobs[0]) return false;
+    this.jobs = this.jobs.filter((one) => one !== job);
+    job.result.reject(new ConvertError('It was taken out of the queue.'));
+    this.announce();
+    return true;
+  }
+
+  stop() {
+    this.quitting.abort(new Error('The app is quitting'));
+  }
+
+  private find(videoPath: string) {
+    return this.jobs.find((job) => fileKey(job.videoPath) === fileKey(videoPath));
+  }
+
+  private async run() {
+    for (let job = this.jobs[0]; job; job = this.jobs[0]) {
+      const { videoPath, result } = job;
+      try {
+        this.quitting.signal.throwIfAborted();
+        result.resolve(await convertTo2D(this.needs, videoPath, this.follow(job), this.quitting.signal));
+      } catch (error) {
+        result.reject(error);
+      }
+      this.jobs.shift();
+      this.done++;
+      this.announce();
+    }
+  }
+
+  private follow(job: Job) {
+    const change = (changes: Partial<Job>) => {
+      Object.assign(job, changes);
+      this.announce();
+    };
+    return {
+      onWaiting: () => change({ phase: 'waiting' }),
+      onStarted: (paced: boolean) => change({ phase: 'converting', paced }),
+      onUnpaced: () => change({ paced: false }),
+      onProgress: (fraction: number) => {
+        const progress = Math.round(fraction * 100) / 100;
+        if (progress !== job.progress) change({ progress });
+      },
+    };
+  }
+
+  private announce() {
+    this.needs.appEvents.emit('convertTo2DChanged');
+  }
+}

@@ -1,0 +1,91 @@
+import { stat } from 'node:fs/promises';
+import { sidecarPathOf } from '../../../../shared/media-paths.ts';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import type { ConvertTo2DOutcome } from '../../../../shared/records/video-jobs.ts';
+import type { AppEvents } from '../../../app-events.ts';
+import type { AppLog } from '../../logging/app-log.ts';
+import type { createStripToAudio } from '../../media/strip-to-audio.ts';
+import { isBusyError } from '../../storage/files/busy-file.ts';
+import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
+import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
+import type { HeldFiles } from '../file-holds.ts';
+
+export type ConvertNeeds = {
+  stripToAudio: ReturnType<typeof createStripToAudio>;
+  /** Writes a video without picture and sound that lasts as long as its match. */
+  makeSilentTimeline(path: string, seconds: number, signal?: AbortSignal): Promise<unknown>;
+  durationOf(videoPath: string): Promise<number>;
+  /** Whether another player's view is being rendered into this video. */
+  isRendering(videoPath: string): boolean;
+  holds: HeldFiles;
+  appEvents: AppEvents;
+  log: AppLog;
+};
+
+type Callbacks = Parameters<ConvertNeeds['stripToAudio']>[1];
+
+/** The message is for the user; the cause tells what went wrong. */
+export class ConvertError extends Error {
+  override name = 'ConvertError';
+}
+
+/** Only the replay from above is left to watch, with or without a sound. */
+export const is2D = ({
+  audioOnly,
+  demoOnly,
+  povRender,
+}: Pick<Sidecar, 'audioOnly' | 'demoOnly'> & { povRender?: unknown }) =>
+  audioOnly === true || (demoOnly === true && !povRender);
+
+/** Drops the picture of a match, and keeps its sound, its notes and its replay. */
+export async function convertTo2D(
+  needs: ConvertNeeds,
+  videoPath: string,
+  callbacks: Callbacks,
+  signal: AbortSignal,
+): Promise<ConvertTo2DOutcome> {
+  const { holds, appEvents, log } = needs;
+  const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
+  const before = await stat(videoPath).catch(() => null);
+  if (!sidecar || !before) throw new ConvertError('The match was deleted first.');
+  if (is2D(sidecar)) return { outcome: 'already-2d' };
+  if (needs.isRendering(videoPath)) {
+    throw new ConvertError("It's rendering right now. Convert it once the render's done, or cancel the render.");
+  }
+
+  const keepsAudio = !sidecar.demoOnly;
+  let release = () => {};
+  // The window may play the match until the very moment.
+  const onReplacing = () => void (release = holds.hold(videoPath));
+  try {
+    if (keepsAudio) await needs.stripToAudio(videoPath, { ...callbacks, onReplacing }, { signal });
+    else {
+      const seconds = await needs.durationOf(videoPath);
+      if (!(seconds > 0)) throw new Error(`${videoPath} has no length to give its silent timeline`);
+      await rewriteFileInPlace(videoPath, '.striptmp', async (path) => {
+        await needs.makeSilentTimeline(path, seconds, signal);
+        onReplacing();
+      });
+    }
+  } catch (cause) {
+    log.warn(`Convert to 2D: ${videoPath} failed:`, cause);
+    const message = isBusyError(cause)
+      ? 'Another app has it open. Close it there and try again.'
+      : "The 2D file couldn't be written. The original is untouched.";
+    throw new ConvertError(message, { cause });
+  } finally {
+    release();
+  }
+
+  await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (current) => {
+    if (!current) return null;
+    const { povRender: _gone, ...rest } = current;
+    return keepsAudio ? { ...rest, audioOnly: true } : rest;
+  }).catch((error) => log.warn(`Convert to 2D: failed to mark ${videoPath} audio-only:`, error));
+  appEvents.emit('videoListUpdated');
+
+  const { size } = await stat(videoPath);
+  const [fromGB, toMB] = [before.size / 1024 ** 3, size / 1024 ** 2];
+  log.info(`Convert to 2D: ${videoPath} (${fromGB.toFixed(2)}GB -> ${toMB.toFixed(1)}MB)`);
+  return { outcome: 'converted', freedBytes: Math.max(0, before.size - size), keptAudio: keepsAudio };
+}
