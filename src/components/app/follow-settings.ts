@@ -10,7 +10,7 @@ export function followSettings(): Promise<void> {
   let painted: Settings | undefined;
   const apply = () => {
     const { themePreset = fallbackPresetId, themeMode = 'dark', keybinds } = settingsModel.settings();
-    keybindsStore.setOverrides(keybinds);
+    keybindsStore.setOverrides(keybinds ?? {});
     if (painted?.themePreset === themePreset && painted.themeMode === themeMode) return;
     painted = { themePreset, themeMode };
     applyThemePreset(document.documentElement, themePreset, themeMode);

@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { followSettings } from './follow-settings.ts';
 import { pageAt, pageOf } from './pages.ts';
+import { holdNoticesWhileHidden } from '../notices/notices.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
@@ -19,5 +20,6 @@ if (import.meta.env.DEV && location.hash === '#/kit') {
     document.fonts.load('12px "IBM Plex Sans Variable"').catch(() => {}),
     pageOf(firstPage).view?.preload(),
   ]);
+  holdNoticesWhileHidden();
   root.render(<Root />);
 }

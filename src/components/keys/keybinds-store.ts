@@ -35,7 +35,7 @@ let parsed = new Map<string, KeyChord | null>();
 const listeners = new Set<() => void>();
 
 export const keybindsStore = {
-  setOverrides(next: ChordOverrides = {}) {
+  setOverrides(next: ChordOverrides) {
     const nextTable = bindingTable(next);
     overrides = next;
     // Settings arrive again after every save: labels need to hear of it only when a chord changed.

@@ -40,7 +40,7 @@ export function ShortcutEditor({ overrides, onSave, actions = actionIds }: Short
   const isDefault = Object.keys(overrides).length === 0;
   return (
     <section aria-label="Shortcuts">
-      <div className="mb-2 flex items-center">
+      <div className="mb-4 flex items-center">
         <h1 className="flex-1 text-head">Shortcuts</h1>
         {beforeReset && isDefault ? (
           <Button look="quiet" size="small" className="-mr-2" onClick={() => save(beforeReset)}>

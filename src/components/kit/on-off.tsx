@@ -15,13 +15,14 @@ type OnOffProps = {
 };
 
 /** Takes effect at once. */
-export function Switch({ label, on, onChange, disabledReason, busy }: OnOffProps) {
+export function Switch({ label, on, onChange, disabledReason, reasonId, busy }: OnOffProps & { reasonId?: string }) {
   return (
     <Press
       role="switch"
       aria-checked={on}
       {...useControlName(label)}
       disabledReason={disabledReason}
+      reasonId={reasonId}
       busy={busy}
       onClick={() => onChange(!on)}
       className={cx(

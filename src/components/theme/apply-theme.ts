@@ -20,7 +20,7 @@ export function onThemeChange(listener: () => void) {
 export function applyThemePreset(root: HTMLElement, presetId: string, mode: ThemeMode): ResolvedTheme {
   current = resolveTheme(presetId, mode);
   root.dataset.brandPreset = current.presetId;
-  root.classList.toggle('dark', mode === 'dark');
+  root.classList.toggle('dark', current.mode === 'dark');
   const page = root.ownerDocument;
   let style = page.getElementById(styleId);
   if (current.presetId === 'default') style?.remove();

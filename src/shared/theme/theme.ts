@@ -17,8 +17,10 @@ export function themePreset(id: string = fallbackPresetId): ThemePreset {
   return preset as ThemePreset;
 }
 
-export function resolveTheme(presetId?: string, mode: ThemeMode = 'dark') {
+/** Both names may be whatever the settings file holds. */
+export function resolveTheme(presetId?: string, wantedMode?: ThemeMode) {
   const preset = themePreset(presetId);
+  const mode: ThemeMode = wantedMode === 'light' ? 'light' : 'dark';
   const colors = preset[mode];
   return {
     presetId: preset.id,

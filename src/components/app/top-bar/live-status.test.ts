@@ -29,6 +29,10 @@ test.each<{ facts: LiveFacts; expected: Partial<ReturnType<typeof liveStatus>> }
     expected: { tone: 'closed', lead: expect.stringContaining('Your next match') },
   },
   { facts: { ...closed, link: cutOff }, expected: { tone: 'closed', lead: expect.stringContaining("isn't reaching") } },
+  {
+    facts: { ...closed, link: { ...cutOff, cs2Found: false } },
+    expected: { lead: expect.stringContaining("can't find CS2") },
+  },
   { facts: { ...open, link: cutOff }, expected: { tone: 'problem', label: 'CS2 not connected' } },
   { facts: open, expected: { tone: 'watching', title: 'CS2 open, watching for your next match' } },
   { facts: { ...open, savingReady: false }, expected: { lead: expect.stringContaining('keeps matches from saving') } },

@@ -10,13 +10,16 @@ export type LiveFacts = {
   cs2Open: boolean;
   onServer: boolean;
   /** How the game's own posts arrive; `details` is the map being played. */
-  link: { status: string; details: string | null } | undefined;
+  link: { status: string; details: string | null; cs2Found?: boolean } | undefined;
   ignore: SessionIgnoreStatus;
   /** Nothing in the set-up is known to keep matches from being saved. */
   savingReady: boolean;
 };
 
-const notConnected = "CS2 isn't reaching Tolvanex, so matches can't save. Starting CS2 again usually connects it.";
+const notConnected = ({ link }: LiveFacts) =>
+  link?.cs2Found === false
+    ? "Tolvanex can't find CS2 on this PC, so matches can't save."
+    : "CS2 isn't reaching Tolvanex, so matches can't save. Starting CS2 again usually connects it.";
 const notReady = 'Something in your setup keeps matches from saving.';
 
 function ignoringStatus({ state, mapName, dropped }: SessionIgnoreStatus, map: string | undefined): LiveStatus {
@@ -38,20 +41,21 @@ function ignoringStatus({ state, mapName, dropped }: SessionIgnoreStatus, map: s
   };
 }
 
-export function liveStatus({ cs2Open, onServer, link, ignore, savingReady }: LiveFacts): LiveStatus {
+export function liveStatus(facts: LiveFacts): LiveStatus {
+  const { cs2Open, onServer, link, ignore, savingReady } = facts;
   const map = onServer && link?.details ? mapDisplayName(link.details) : undefined;
   const isCutOff = link?.status === 'disconnected';
   if (ignore.state !== 'off') return ignoringStatus(ignore, map);
   if (!cs2Open) {
     const ready = savingReady ? 'Your next match saves when you play with Tolvanex open.' : notReady;
-    return { tone: 'closed', label: 'CS2 closed', title: 'CS2 closed', lead: isCutOff ? notConnected : ready };
+    return { tone: 'closed', label: 'CS2 closed', title: 'CS2 closed', lead: isCutOff ? notConnected(facts) : ready };
   }
   if (isCutOff) {
     return {
       tone: 'problem',
       label: 'CS2 not connected',
       title: 'CS2 open, not connected to Tolvanex',
-      lead: notConnected,
+      lead: notConnected(facts),
     };
   }
   if (ignore.unavailable === 'match-recording') {

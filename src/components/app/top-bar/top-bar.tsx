@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { AfterPaint } from '../after-paint.tsx';
 import { screen } from '../screen.tsx';
@@ -9,12 +10,21 @@ import { useLiveStatus } from './use-live-status.ts';
 const GameStatus = screen(async () => (await import('./game-status.tsx')).GameStatus);
 const NoticeBar = screen(async () => (await import('../../notices/notice-bar.tsx')).NoticeBar);
 
-/** Stands where the button will be, until its code has come. */
-const StatusLook = () => (
-  <Button look="quiet" size="small" tabIndex={-1}>
-    <StatusWords {...useLiveStatus()} />
-  </Button>
-);
+/** Until the code of its popover has come, the button remembers that it was pressed. */
+function StatusButton() {
+  const [wasPressed, setWasPressed] = useState(false);
+  const { tone, label } = useLiveStatus();
+  const before = (
+    <Button look="quiet" size="small" onClick={() => setWasPressed(true)}>
+      <StatusWords tone={tone} label={label} />
+    </Button>
+  );
+  return (
+    <AfterPaint before={before}>
+      <GameStatus openAtFirst={wasPressed} />
+    </AfterPaint>
+  );
+}
 
 /** Where the system draws the window's buttons over the page, the bar ends before them. */
 const clearOfWindowButtons = { paddingRight: 'calc(100vw - env(titlebar-area-width, 100vw))' };
@@ -27,9 +37,7 @@ export const TopBar = () => (
   >
     <div className="flex min-w-0 items-center gap-1">
       <Brand />
-      <AfterPaint before={<StatusLook />}>
-        <GameStatus />
-      </AfterPaint>
+      <StatusButton />
     </div>
     <div className="min-w-0">
       <AfterPaint>

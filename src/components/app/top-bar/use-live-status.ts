@@ -1,20 +1,34 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import type { SessionIgnoreStatus } from '../../../shared/records/game-state.ts';
 import { useGameState, useIgnoreStatus } from '../app-state.ts';
-import { type LiveFacts, liveStatus } from './live-status.ts';
+import { procedures, queryClient } from '../rpc/procedures.ts';
+import { liveStatus } from './live-status.ts';
 
 const notRunning: SessionIgnoreStatus = { state: 'off', unavailable: 'cs2-not-running' };
+
+/** A game that falls silent sends nothing that would tell. */
+const linkCheckMs = 5000;
+
+function useGameLink() {
+  const { cs2Running, map } = useGameState() ?? {};
+  useEffect(() => {
+    void queryClient.invalidateQueries(procedures.gsi.status.pathFilter(), { cancelRefetch: false });
+  }, [cs2Running, map]);
+  return useQuery(procedures.gsi.status.queryOptions(undefined, { refetchInterval: linkCheckMs })).data;
+}
 
 /** What the app is doing about the game right now. */
 export function useLiveStatus() {
   const game = useGameState();
+  const link = useGameLink();
   const ignore = useIgnoreStatus() ?? notRunning;
   const onServer = game?.onGameServer ?? false;
   const cs2Open = game?.cs2Running ?? false;
-  const link: LiveFacts['link'] = undefined;
   return {
     ignore,
     onServer,
-    isConnected: cs2Open,
+    isConnected: link?.status === 'connected',
     ...liveStatus({ cs2Open, onServer, link, ignore, savingReady: true }),
   };
 }

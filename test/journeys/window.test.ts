@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { journey } from './journey.ts';
+import { seriousFaults } from './serious-faults.ts';
+
+const look = (page: Page) =>
+  page.evaluate(() => ({
+    preset: document.documentElement.dataset.brandPreset,
+    hasTokens: document.getElementById('tolvanex-brand-tokens') !== null,
+    background: getComputedStyle(document.body).backgroundColor,
+  }));
+const focused = (page: Page) =>
+  page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent);
+
+journey('without the game the bar says so, and the ignore switch is off with its reason', async ({ app }) => {
+  await app.open();
+  const { page } = app;
+  await page.getByRole('button', { name: 'CS2 closed' }).click();
+  const ignore = page.getByRole('switch', { name: 'Ignore this session' });
+  await page.getByText("Open CS2 first. It covers the server you're playing on.").waitFor();
+  await ignore.focus();
+  await page.keyboard.press('Space');
+  expect(await ignore.getAttribute('aria-disabled')).toBe('true');
+  expect(await ignore.getAttribute('aria-checked')).toBe('false');
+  await app.screenshot('game-status');
+});
+
+journey('the window takes another look, and keeps it', async ({ app }) => {
+  await app.open();
+  const { page } = app;
+  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Look' }).click();
+  const choose = (name: string) => page.getByRole('radio', { name }).click();
+  const fathom = await look(page);
+  expect(fathom).toMatchObject({ preset: 'fathom', hasTokens: true });
+  await choose('Admiralty');
+  await expect.poll(() => look(page)).toMatchObject({ preset: 'admiralty', hasTokens: true });
+  const admiralty = await look(page);
+  expect(admiralty.background).not.toBe(fathom.background);
+  await choose('Light');
+  await expect.poll(async () => (await look(page)).background).not.toBe(admiralty.background);
+  await app.restart();
+  await expect.poll(() => look(page)).toMatchObject({ preset: 'admiralty' });
+  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Look' }).click();
+  await choose('Default');
+  await expect.poll(() => look(page)).toMatchObject({ preset: 'default', hasTokens: false });
+});
+
+journey('settings that nobody can read never keep the window from opening', async ({ app, pc }) => {
+  pc.writeSettings({ themePreset: 7, themeMode: 'purple', keybinds: null, onboardingComplete: true } as never);
+  await app.open();
+  await app.page.getByRole('button', { name: 'CS2 closed' }).waitFor();
+  await app.page.keyboard.press('?');
+  await app.page.getByRole('heading', { name: 'Shortcuts' }).waitFor();
+});
+
+journey('every page opens by keyboard alone, and assistive tools find their way', async ({ app }) => {
+  await app.open();
+  const { page } = app;
+  await page.getByRole('button', { name: 'CS2 closed' }).waitFor();
+  const links = await page.getByRole('navigation', { name: 'Pages' }).getByRole('link').allTextContents();
+  expect(links).toContain('Settings');
+  const tabTo = async (name: string) => {
+    for (let presses = 0; presses < 40; presses++) {
+      if ((await focused(page)) === name) return;
+      await page.keyboard.press('Tab');
+    }
+    throw new Error(`The keyboard never reaches "${name}"`);
+  };
+  for (const name of links) {
+    await tabTo(name);
+    await page.keyboard.press('Enter');
+    await page.getByRole('link', { name, exact: true }).and(page.locator('[aria-current=page]')).waitFor();
+    expect(await seriousFaults(page)).toEqual([]);
+  }
+});
