@@ -155,10 +155,13 @@ test('another map ends the match of the first', async () => {
   expect(gameState.getState()).toMatchObject({ map: 'de_nuke', gameStartTime: startMs + 100_000 });
 });
 
-test('whoever only watches others plays no match', async () => {
+test.each([
+  { name: 'a match of others', steamId: '76561190000000001' },
+  { name: 'the demo of an own match', steamId: '76561197961300001' },
+])('whoever watches $name plays none', async ({ steamId }) => {
   const { play, gameState } = setUp();
   const match = new MatchScript({ startMs }).freezeTime();
-  for (const { payload } of match.posts) payload.provider.steamid = '76561190000000001';
+  for (const { payload } of match.posts) payload.provider.steamid = steamId;
   await play(match);
   expect(gameState.getState().gameStartTime).toBeNull();
 });

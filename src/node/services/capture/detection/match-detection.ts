@@ -215,6 +215,6 @@ export class MatchDetection {
   }
 }
 
-/** Only whoever plays no part sees all players but not themselves: a spectator, or somebody who watches a demo. */
+/** A spectator, or somebody who watches a demo: the game shows them all players, and a view that isn't theirs. */
 const isWatching = ({ allplayers, player, provider }: GamePost) =>
-  allplayers !== undefined && player?.steamid !== provider?.steamid && !((provider?.steamid ?? '') in allplayers);
+  allplayers !== undefined && player?.steamid !== provider?.steamid;
