@@ -13,8 +13,14 @@ export type AppEventMap = {
   gsiState: [payload: unknown];
   /** Matches came, went or changed. */
   videoListUpdated: [];
+  /** The same for clips. */
+  clipListUpdated: [];
   /** What the library lists has changed. */
   matchesListed: [];
+  clipsListed: [];
+  notesListed: [];
+  /** With all that was named after it. */
+  videoDeleted: [videoPath: string];
   /** The window must let go of files, or may have them again. */
   fileHoldsChanged: [];
   convertTo2DChanged: [];

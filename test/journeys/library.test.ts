@@ -1,11 +1,19 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { applyUpdate, newestFirst } from '../../src/shared/library/list-updates.ts';
-import type { LibraryVideo } from '../../src/shared/records/library.ts';
+import { probeMedia } from '../../src/node/services/media/probe-media.ts';
+import {
+  applyUpdate,
+  latestMatchFirst,
+  type ListRules,
+  type ListUpdate,
+  newestFirst,
+} from '../../src/shared/library/list-updates.ts';
+import type { LibraryClip, LibraryNotes, LibraryVideo } from '../../src/shared/records/library.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
 import { HeadlessApp } from '../pretend/headless-app.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
+import { ffmpegProgram, runFfmpeg } from '../pretend/recording.ts';
 
 const endedAt = Date.UTC(2026, 0, 31, 18);
 
@@ -41,14 +49,14 @@ async function startWithLibrary(files: Record<string, unknown>) {
   return { app, library, write };
 }
 
-/** The matches as a window sees them. */
-function followMatches(app: HeadlessApp) {
-  const seen: { list?: readonly LibraryVideo[]; updates: number } = { updates: 0 };
-  app.rpc.video.list.subscribe(undefined, {
-    onData(update) {
-      seen.updates++;
-      seen.list = applyUpdate(seen.list ?? [], update, newestFirst);
-    },
+/** A list as a window sees it. */
+function followList<Entry>(
+  procedure: { subscribe(input: undefined, observer: { onData(update: ListUpdate<Entry>): void }): unknown },
+  rules: ListRules<NoInfer<Entry>>,
+) {
+  const seen: { list?: readonly Entry[] } = {};
+  procedure.subscribe(undefined, {
+    onData: (update) => void (seen.list = applyUpdate(seen.list ?? [], update, rules)),
   });
   return seen;
 }
@@ -64,7 +72,7 @@ test('the library lists matches with both their files, and rewrites an old sidec
     'sidecar without video.json': sidecar('alone'),
     'temp_events.json': { events: [] },
   });
-  const matches = followMatches(app);
+  const matches = followList<LibraryVideo>(app.rpc.video.list, newestFirst);
   const names = () => matches.list?.map(({ name }) => name).toSorted();
   await vi.waitFor(() => expect(names()).toEqual(['good.mkv', 'old.mkv']));
   const oldSidecar = join(library, 'old.json');
@@ -119,7 +127,56 @@ test('a note is stored with its picture, or not at all', async () => {
   expect(readFileSync(note?.snapshotImagePath ?? '', 'utf8')).toBe('a picture');
   expect(readFileSync(note?.snapshotThumbPath ?? '', 'utf8')).toBe('a picture');
 
+  const listed = followList<LibraryNotes>(app.rpc.notes.list, latestMatchFirst);
+  await vi.waitFor(() =>
+    expect(listed.list).toMatchObject([{ videoExists: true, notes: [{ content: 'Late rotate' }] }]),
+  );
+
   const before = readFiles();
   expect(await save(65)).toMatchObject({ success: false });
   expect(readFiles()).toEqual(before);
+});
+
+test('a clip is cut out of a match, outlives it, and both can be deleted', async () => {
+  const { app, library, write } = await startWithLibrary({ 'match.json': sidecar('match') });
+  const videoPath = join(library, 'match.mkv');
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=8', '-f', 'lavfi', '-i', 'sine=d=8', videoPath]);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=2', join(library, 'sound.mkv')]);
+  write('match.demo.json.gz', 'a replay');
+  write('match.txt', 'of the user');
+  const matches = followList<LibraryVideo>(app.rpc.video.list, newestFirst);
+  const clips = followList<LibraryClip>(app.rpc.video.clips, newestFirst);
+  await vi.waitFor(() => expect(matches.list).toHaveLength(1));
+
+  const cut = { sourcePath: videoPath, startTime: 2.5, endTime: 5.5 };
+  const running = app.rpc.video.exportClip.mutate(cut);
+  expect(await app.rpc.video.exportClip.mutate(cut)).toMatchObject({
+    error: expect.stringMatching('already in progress'),
+  });
+  const made = await running;
+  const clipPath = made.success ? made.clipPath : '';
+  await vi.waitFor(() =>
+    expect(clips.list).toMatchObject([
+      { path: clipPath, sourceVideoName: 'match', duration: 3, size: expect.any(Number) },
+    ]),
+  );
+  expect((await probeMedia(ffmpegProgram, clipPath)).durationSeconds).toBeCloseTo(3, 0);
+  for (const [change, words] of [
+    [{ endTime: 3 }, 'at least 1 second'],
+    [{ startTime: 20, endTime: 22 }, 'came back empty'],
+    [{ sourcePath: join(library, 'gone.mkv') }, 'Source video file not found'],
+    [{ sourcePath: join(library, 'sound.mkv'), startTime: 0 }, 'no video track'],
+  ] as const) {
+    expect(await app.rpc.video.exportClip.mutate({ ...cut, ...change })).toMatchObject({
+      error: expect.stringMatching(words),
+    });
+  }
+
+  await app.rpc.video.delete.mutate({ videoPath });
+  await vi.waitFor(() => expect(matches.list).toEqual([]));
+  expect(readdirSync(library).toSorted()).toEqual(['Clips', 'match.txt', 'sound.mkv']);
+  const gone = join(library, '..', 'outside.mkv');
+  expect(await app.rpc.video.deleteMany.mutate({ videoPaths: [clipPath, gone] })).toEqual({ errors: [gone] });
+  await vi.waitFor(() => expect(clips.list).toEqual([]));
+  expect(app.process.errors).toEqual([]);
 });

@@ -1,5 +1,11 @@
-import { applyUpdate, type ListRules, type ListUpdate, newestFirst } from '../../shared/library/list-updates.ts';
-import type { LibraryVideo } from '../../shared/records/library.ts';
+import {
+  applyUpdate,
+  latestMatchFirst,
+  type ListRules,
+  type ListUpdate,
+  newestFirst,
+} from '../../shared/library/list-updates.ts';
+import type { LibraryClip, LibraryNotes, LibraryVideo } from '../../shared/records/library.ts';
 import { client } from './rpc/procedures.ts';
 import { sharedSubscription } from './shared-subscription.ts';
 
@@ -12,4 +18,14 @@ function wholeList<Entry>(rules: ListRules<Entry>, onData: (list: readonly Entry
 /** Every match of the library, newest first; null until the list is there. */
 export const useLibraryVideos = sharedSubscription<readonly LibraryVideo[]>('video.list', ({ onData, onError }) =>
   client.video.list.subscribe(undefined, { onData: wholeList(newestFirst, onData), onError }),
+);
+
+/** Every clip, newest first. */
+export const useLibraryClips = sharedSubscription<readonly LibraryClip[]>('video.clips', ({ onData, onError }) =>
+  client.video.clips.subscribe(undefined, { onData: wholeList(newestFirst, onData), onError }),
+);
+
+/** The notes of every match that has any, the latest match first. */
+export const useLibraryNotes = sharedSubscription<readonly LibraryNotes[]>('notes.list', ({ onData, onError }) =>
+  client.notes.list.subscribe(undefined, { onData: wholeList(latestMatchFirst, onData), onError }),
 );

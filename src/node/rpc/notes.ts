@@ -1,6 +1,9 @@
 import { z } from 'zod';
+import { latestMatchFirst } from '../../shared/library/list-updates.ts';
 import type { NoteSnapshot } from '../../shared/records/note.ts';
 import { noteDrawing } from '../services/library/notes/note-pin.ts';
+import { followList } from './follow-list.ts';
+import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 /** As bytes; where only text travels, in base64. */
@@ -22,6 +25,13 @@ const reply = note.extend({ replyId: z.string() });
 
 /** The review notes of the matches. Each change answers whether it was stored. */
 export const notesRouter = router({
+  /** The notes of all matches: the window reads them through `useLibraryNotes`. */
+  list: procedure.subscription((call) =>
+    followList(
+      followState(call, 'notesListed', () => call.ctx.library.lists.followNotes()),
+      latestMatchFirst,
+    ),
+  ),
   getOnce: procedure.input(match).query(({ ctx, input }) => ctx.library.notes.getOnce(input.videoSrc)),
   save: procedure
     .input(

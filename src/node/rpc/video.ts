@@ -11,10 +11,35 @@ export const videoRouter = router({
   /** The library's matches, newest first: the window reads them through `useLibraryVideos`. */
   list: procedure.subscription((call) =>
     followList(
-      followState(call, 'matchesListed', () => call.ctx.library.matches.list),
+      followState(call, 'matchesListed', () => call.ctx.library.lists.matches.list),
       newestFirst,
     ),
   ),
+  /** Newest first too: `useLibraryClips`. */
+  clips: procedure.subscription((call) =>
+    followList(
+      followState(call, 'clipsListed', () => call.ctx.library.lists.clips.list),
+      newestFirst,
+    ),
+  ),
+  /** Deletes a match or a clip; rejects with a sentence for the user when it can't go. */
+  delete: procedure
+    .input(z.object({ videoPath: wholePath }))
+    .mutation(({ ctx, input }) => ctx.library.deletion.delete(input.videoPath)),
+  deleteMany: procedure
+    .input(z.object({ videoPaths: z.array(wholePath) }))
+    .mutation(({ ctx, input }) => ctx.library.deletion.deleteMany(input.videoPaths)),
+  exportClip: procedure
+    .input(z.object({ sourcePath: wholePath, startTime: z.number().min(0), endTime: z.number() }))
+    .mutation(({ ctx, input }) => ctx.library.clipExporter.exportClip(input)),
+  /** Onto the clipboard, as a file. */
+  copyClip: procedure.input(z.object({ clipPath: wholePath })).mutation(async ({ ctx, input: { clipPath } }) => {
+    const isCopied = ctx.library.isOurs(clipPath) && (await ctx.shell.copyFiles([clipPath]));
+    return isCopied ? { success: true } : { success: false, error: "The system didn't take the file." };
+  }),
+  updateReviewProgress: procedure
+    .input(z.object({ videoPath: wholePath, watchedSeconds: z.number().min(0), totalSeconds: z.number().min(0) }))
+    .mutation(({ ctx, input }) => ctx.library.reviewProgress.update(input)),
   frameTimes: procedure
     .input(z.object({ path: wholePath }))
     .query(({ ctx, input }) => ctx.frameTimes.frameTimes(input.path)),

@@ -1,3 +1,5 @@
+import type { LibraryNotes } from '../records/library.ts';
+
 /** What a list subscription sends: first the whole list, then only what differs from what it sent before. */
 export type ListUpdate<Entry> = readonly Entry[] | ListChanges<Entry>;
 
@@ -15,6 +17,13 @@ export type ListRules<Entry> = { keyOf(entry: Entry): string; compare(a: Entry, 
 export const newestFirst: ListRules<{ path: string; created: number }> = {
   keyOf: ({ path }) => path,
   compare: (a, b) => b.created - a.created || (a.path < b.path ? -1 : 1),
+};
+
+/** Of the matches' notes. */
+export const latestMatchFirst: ListRules<Pick<LibraryNotes, 'videoPath' | 'metadata'>> = {
+  keyOf: ({ videoPath }) => videoPath,
+  compare: (a, b) =>
+    (b.metadata?.timestamp ?? 0) - (a.metadata?.timestamp ?? 0) || (a.videoPath < b.videoPath ? -1 : 1),
 };
 
 /** Undefined when nothing differs. Unchanged entries have to be the same objects. */

@@ -1,5 +1,3 @@
-import { extname } from 'node:path';
-import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
@@ -7,20 +5,22 @@ import type { DiskLane } from '../media/disk-lane.ts';
 import { probeMedia } from '../media/probe-media.ts';
 import { createStripToAudio } from '../media/strip-to-audio.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
-import { HeldFiles } from './file-holds.ts';
-import { MatchFiling } from './filing/match-filing.ts';
 import { isWithinFolder } from '../storage/files/within-folder.ts';
 import { libraryPaths } from '../storage/folders.ts';
+import { ClipExporter } from './clips/clip-exporter.ts';
+import { HeldFiles } from './file-holds.ts';
+import { MatchFiling } from './filing/match-filing.ts';
+import { LibraryLists } from './library-lists.ts';
 import { LibraryTree } from './library-tree.ts';
-import { LiveList } from './lists/live-list.ts';
-import { MatchList } from './matches/match-list.ts';
 import type { CalloutsOf } from './notes/note-places.ts';
 import { Notes } from './notes/notes.ts';
+import { ReviewProgressStore } from './review-progress.ts';
 import { ConvertQueue } from './shrinking/convert-queue.ts';
 import { EventDataLoader } from './sidecar/event-data-loader.ts';
+import { VideoDeletion } from './video-deletion.ts';
 
 type Needs = {
-  paths: { heldMatches: string; povRenders: string };
+  paths: { heldMatches: string; povRenders: string; emptyNotes: string };
   settings: SettingsStore;
   gameState: GameStateStore;
   appEvents: AppEvents;
@@ -35,33 +35,30 @@ type Needs = {
 export class Library {
   readonly tree: LibraryTree;
   readonly filing: MatchFiling;
-  readonly matches: MatchList;
+  readonly lists: LibraryLists;
   readonly notes: Notes;
+  readonly reviewProgress: ReviewProgressStore;
+  readonly clipExporter: ClipExporter;
   readonly fileHolds: HeldFiles;
   readonly convertQueue: ConvertQueue;
-  private readonly matchWatch: LiveList;
-  private watched: Settings;
+  readonly deletion: VideoDeletion;
   private readonly needs: Needs;
 
   constructor(needs: Needs) {
     this.needs = needs;
-    const { paths, settings, gameState, appEvents, ffmpegPath, log } = needs;
-    const folder = () => libraryPaths(settings.getSettings()).library;
-    this.watched = settings.getSettings();
+    const { settings, gameState, appEvents, ffmpegPath, log } = needs;
+    const isOurs = (path: string) => this.isOurs(path);
+    const eventData = new EventDataLoader({ log });
     this.tree = new LibraryTree(needs);
     this.filing = new MatchFiling({ ...needs, tree: this.tree });
-    const eventData = new EventDataLoader({ log });
-    this.matches = new MatchList({
-      matchFolders: () => [folder(), paths.heldMatches],
-      videoTree: () => settings.getSettings().videoTree ?? [],
-      eventData,
-      onChanged: () => appEvents.emit('matchesListed'),
-      log,
-    });
-    this.notes = new Notes({
+    this.lists = new LibraryLists({ ...needs, eventData });
+    this.notes = new Notes({ ...needs, isOurs, eventData, onChanged: () => this.lists.notesChanged() });
+    this.reviewProgress = new ReviewProgressStore({ ...needs, isOurs });
+    this.clipExporter = new ClipExporter({
       ...needs,
-      eventData,
-      isOurs: (path) => this.mediaFolders.some((ours) => isWithinFolder(path, ours)),
+      isOurs,
+      folder: () => libraryPaths(settings.getSettings()).clips,
+      onExported: () => appEvents.emit('clipListUpdated'),
     });
     this.fileHolds = new HeldFiles(() => appEvents.emit('fileHoldsChanged'));
     const isGameRunning = () => gameState.getState().cs2Running;
@@ -75,13 +72,7 @@ export class Library {
       appEvents,
       log,
     });
-    this.matchWatch = new LiveList({
-      label: 'Library watcher',
-      folder,
-      concerns: (name) => ['.json', '.mkv', '.mka'].includes(extname(name)),
-      refresh: () => this.matches.refresh(),
-      log,
-    });
+    this.deletion = new VideoDeletion({ ...needs, isOurs, holds: this.fileHolds, tree: this.tree });
   }
 
   /** Where media lie that the window may play. */
@@ -91,29 +82,19 @@ export class Library {
     return [library, dataDirectory, paths.heldMatches, paths.povRenders];
   }
 
+  isOurs(path: string) {
+    return this.mediaFolders.some((folder) => isWithinFolder(path, folder));
+  }
+
   start() {
-    const { appEvents } = this.needs;
     this.tree.start();
-    this.matchWatch.start();
-    appEvents.on('videoListUpdated', this.onVideosUpdated);
-    appEvents.on('settingsUpdated', this.onSettings);
+    this.lists.start();
   }
 
   stop() {
-    const { appEvents } = this.needs;
-    appEvents.off('videoListUpdated', this.onVideosUpdated);
-    appEvents.off('settingsUpdated', this.onSettings);
-    this.matchWatch.stop();
+    this.clipExporter.cancel();
     this.convertQueue.stop();
+    this.lists.stop();
     this.tree.stop();
   }
-
-  private readonly onVideosUpdated = () => this.matchWatch.refreshSoon();
-
-  private readonly onSettings = (settings: Settings) => {
-    const { outputPath, videoTree } = this.watched;
-    this.watched = settings;
-    if (settings.outputPath !== outputPath) this.matchWatch.start();
-    else if (settings.videoTree !== videoTree) this.matchWatch.refreshSoon();
-  };
 }

@@ -20,6 +20,8 @@ export const profilePaths = (profile: string) => ({
   capture: join(profile, 'capture'),
   /** Read from the videos; may be deleted at any time. */
   frameTimes: join(profile, 'frame-times'),
+  /** Sidecars without notes, likewise. */
+  emptyNotes: join(profile, 'empty-notes.json'),
   /** Searched before the maps that ship with the app. */
   maps: join(profile, 'maps'),
 });

@@ -2,6 +2,7 @@ import { mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isBusyError } from '../../storage/files/busy-file.ts';
+import { companionsOf } from '../../storage/files/companions.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import { type BytePace, pacedCopyFile } from './paced-copy.ts';
 
@@ -122,19 +123,6 @@ export async function repairInterruptedMoves(held: string, library: string, log:
     if (left.includes(file) || left.includes(copy)) await remove(join(library, copy));
   }
   return left;
-}
-
-/** The files and folders named after a video, unless another video's longer name fits them better. */
-function companionsOf(video: string, files: readonly string[]): string[] {
-  const nameOf = (file: string) => `${file.slice(0, file.lastIndexOf('.mkv'))}.`;
-  const own = nameOf(video);
-  const others = files
-    .filter((file) => file.includes('.mkv') && !file.startsWith(video))
-    .map(nameOf)
-    .filter((name) => name.length > own.length);
-  return files.filter(
-    (file) => file.startsWith(own) && !file.startsWith(video) && !others.some((name) => file.startsWith(name)),
-  );
 }
 
 async function copyAll(from: string, to: string, pace: BytePace) {

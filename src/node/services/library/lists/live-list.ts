@@ -7,7 +7,8 @@ type Options = {
   folder(): string;
   /** Whether a change of this entry may change the list. */
   concerns(name: string): boolean;
-  refresh(): Promise<void>;
+  refresh(): Promise<unknown>;
+  mayBeMissing?: boolean;
   log: AppLog;
 };
 
@@ -43,6 +44,8 @@ export class LiveList {
   }
 
   refreshSoon() {
+    // Whoever changed something may have made the folder first.
+    if (this.options.mayBeMissing && !this.watch.isWatching) void this.watch.start();
     this.timer ??= setTimeout(() => {
       this.timer = undefined;
       const { refresh, label, log } = this.options;

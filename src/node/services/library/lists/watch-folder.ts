@@ -2,6 +2,7 @@ import { type FSWatcher, watch } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isMissingError } from '../../storage/files/missing-file.ts';
 
 type Options = {
   /** For the log, such as `Library watcher`. */
@@ -11,6 +12,8 @@ type Options = {
   /** The entry that changed. Null when any may have: the watch has just begun, or ended. */
   onChange(name: string | null): void;
   log: AppLog;
+  /** The folder comes only with its first file: nothing to report. */
+  mayBeMissing?: boolean;
   retryDelaysMs?: readonly number[];
 };
 
@@ -21,6 +24,7 @@ export class FolderWatch {
   private watcher: FSWatcher | undefined;
   private timer: NodeJS.Timeout | undefined;
   private failures = 0;
+  private isReported = false;
   private starts = 0;
   private readonly options: Options;
 
@@ -56,8 +60,9 @@ export class FolderWatch {
       if (event === 'rename' && name === basename(path)) void this.start();
       else onChange(name === null ? null : String(name));
     });
-    if (this.failures > 0) log.info(`${label}: watching again after ${this.failures} failed attempt(s)`);
+    if (this.isReported) log.info(`${label}: watching again after ${this.failures} failed attempt(s)`);
     this.failures = 0;
+    this.isReported = false;
     onChange(null);
   }
 
@@ -70,14 +75,15 @@ export class FolderWatch {
 
   private fail(what: string, error: unknown) {
     this.stop();
-    const { label, onChange, log, retryDelaysMs = defaultDelaysMs } = this.options;
+    const { label, onChange, log, mayBeMissing, retryDelaysMs = defaultDelaysMs } = this.options;
     const isFirst = this.failures === 0;
     const delayMs = retryDelaysMs[Math.min(this.failures, retryDelaysMs.length - 1)];
     this.failures++;
     this.timer = setTimeout(() => void this.start(), delayMs);
     this.timer.unref();
     if (!isFirst) return;
-    log.warn(`${label}: ${what}, retrying in the background:`, error);
+    this.isReported = !mayBeMissing || !isMissingError(error);
+    if (this.isReported) log.warn(`${label}: ${what}, retrying in the background:`, error);
     onChange(null);
   }
 }

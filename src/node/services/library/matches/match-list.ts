@@ -4,6 +4,7 @@ import { newestFirst } from '../../../../shared/library/list-updates.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { LibraryVideo, VideoTreeNode } from '../../../../shared/records/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isMissingError } from '../../storage/files/missing-file.ts';
 import { type Built, inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';
 import { libraryVideoOf } from './library-video.ts';
@@ -21,8 +22,6 @@ type MatchFiles = Scanned & { size: number; created: number; youtubeVideoId?: st
 
 const videoEndings = ['.mkv', '.mka'];
 const filesAtOnce = 16;
-
-const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 
 /** Every match whose video and sidecar are both there. */
 export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
@@ -55,7 +54,7 @@ export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
     const held = others.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     if (library?.status === 'rejected' && held.length === 0) {
       // A library that was never there is empty; one that is gone comes back with its drive.
-      if (!isMissing(library.reason)) this.needs.log.error('Error sending videos:', library.reason);
+      if (!isMissingError(library.reason)) this.needs.log.error('Error sending videos:', library.reason);
       return null;
     }
     const paths = library?.status === 'fulfilled' ? [...library.value, ...held] : held;
@@ -71,7 +70,7 @@ export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
       const parts = [json.mtimeMs, json.ctimeMs, json.size, video.mtimeMs, video.size, youtubeVideoId ?? ''];
       return { key, version: parts.join(':'), size: video.size, created: video.mtimeMs, youtubeVideoId };
     } catch (error) {
-      if (!isMissing(error)) this.needs.log.error('Error processing video file:', error);
+      if (!isMissingError(error)) this.needs.log.error('Error processing video file:', error);
       return null;
     }
   }
@@ -85,7 +84,7 @@ export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
       const entry = libraryVideoOf({ path, name: basename(path), size, created, youtubeVideoId }, loaded.eventData);
       return { entry, cacheable: !loaded.migrated };
     } catch (error) {
-      if (!isMissing(error)) log.error(`Error loading event data from ${sidecarPath}:`, error);
+      if (!isMissingError(error)) log.error(`Error loading event data from ${sidecarPath}:`, error);
       return { entry: null, cacheable: false };
     }
   }

@@ -43,6 +43,7 @@ beforeEach(async () => {
     isOurs: (path) => path.startsWith(library),
     eventData: new EventDataLoader({ log }),
     calloutsOf: () => ({ labelAt: (x, _y, _z, inTheAir) => `${inTheAir ? 'above' : 'at'} ${x}` }),
+    onChanged() {},
     now: () => now,
     log,
   });

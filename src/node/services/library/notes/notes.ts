@@ -16,6 +16,7 @@ type Needs = {
   isOurs(videoPath: string): boolean;
   eventData: EventDataLoader;
   calloutsOf: CalloutsOf;
+  onChanged(): void;
   now(): number;
   log: AppLog;
 };
@@ -210,7 +211,9 @@ export class Notes {
           return notes && { ...sidecar, notes };
         }),
       );
-      return isWritten ? { success: true } : failed('This note is gone.');
+      if (!isWritten) return failed('This note is gone.');
+      this.needs.onChanged();
+      return { success: true };
     } catch (error) {
       this.needs.log.error(`Could not change the notes in ${path}:`, error);
       return failed("Tolvanex couldn't write this match's notes. Check that the disk isn't full.");

@@ -6,6 +6,8 @@ import { join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { retryWhileBusy } from './busy-file.ts';
+import { companionsOf } from './companions.ts';
+import { deleteWithRetry } from './delete-file.ts';
 import { rewriteFileInPlace } from './rewrite-file.ts';
 import { updateJsonLocked } from './update-json.ts';
 import { setDamagedFileAside, writeFileSafely } from './write-file.ts';
@@ -137,4 +139,33 @@ test.each([
   await expect(rewriteFileInPlace(path, '.audio', write)).rejects.toThrow(error);
   expect(await readFile(path, 'utf8')).toBe('original');
   expect(await readdir(folder)).toEqual(['match.json']);
+});
+
+test.each([
+  { name: 'waits for a busy file', codes: ['EBUSY', 'EBUSY', 'EBUSY'], pauses: [100, 200, 400] },
+  { name: 'takes off the write protection first', codes: ['EPERM', 'EPERM'], pauses: [0, 100] },
+  { name: 'gives up after 5 tries', codes: Array(9).fill('EBUSY'), pauses: [100, 200, 400, 800], error: 'EBUSY' },
+  { name: 'does not wait for anything else', codes: ['EIO'], pauses: [], error: 'EIO' },
+])('deleting $name', async ({ codes, pauses, error }) => {
+  await writeFile(path, '', { mode: 0o444 });
+  const times: number[] = [];
+  const remove = async (file: string) => {
+    const code = codes[times.length];
+    times.push(performance.now());
+    if (code) throw Object.assign(new Error(code), { code });
+    await rm(file);
+  };
+  const deleted = deleteWithRetry(path, () => {}, remove);
+  if (error) await expect(deleted).rejects.toThrow(error);
+  else await deleted;
+  const waited = times.slice(1).map((time, i) => time - times[i]!);
+  expect(waited).toHaveLength(pauses.length);
+  for (const [i, pause] of pauses.entries()) expect(waited[i]).toBeGreaterThan(pause - 5);
+  expect(await readdir(folder)).toHaveLength(error ? 1 : 0);
+});
+
+test('a video leaves the files of a longer name alone', () => {
+  const files = ['a.mkv', 'a.json', 'a.notes', 'a.demo.json.gz', 'a.b.mkv', 'a.b.json', 'ab.mkv', 'ab.json'];
+  expect(companionsOf('a.mkv', files)).toEqual(['a.json', 'a.notes', 'a.demo.json.gz']);
+  expect(companionsOf('a.b.mkv', files)).toEqual(['a.b.json']);
 });

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { withFileLocked } from './file-lock.ts';
+import { isMissingError } from './missing-file.ts';
 import { replaceContent } from './write-file.ts';
 
 /** The parsed file, or null when there is none. Rejects when it can't be read or parsed. */
@@ -8,7 +9,7 @@ export async function readJson<T>(path: string): Promise<T | null> {
   try {
     text = await readFile(path, 'utf8');
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null;
+    if (isMissingError(error)) return null;
     throw error;
   }
   return JSON.parse(text) as T;

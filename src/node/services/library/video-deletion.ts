@@ -1,0 +1,98 @@
+import { readdir, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import type { Settings } from '../../../shared/records/settings.ts';
+import type { AppEvents } from '../../app-events.ts';
+import type { AppLog } from '../logging/app-log.ts';
+import type { SettingsStore } from '../settings/settings-store.ts';
+import { isBusyError } from '../storage/files/busy-file.ts';
+import { companionsOf } from '../storage/files/companions.ts';
+import { deleteWithRetry } from '../storage/files/delete-file.ts';
+import type { HeldFiles } from './file-holds.ts';
+import type { LibraryTree } from './library-tree.ts';
+
+type Needs = {
+  isOurs(videoPath: string): boolean;
+  holds: HeldFiles;
+  tree: LibraryTree;
+  settings: SettingsStore;
+  appEvents: AppEvents;
+  log: AppLog;
+};
+
+/** Deletes matches and clips, with all that the app keeps about them. */
+export class VideoDeletion {
+  private readonly needs: Needs;
+
+  constructor(needs: Needs) {
+    this.needs = needs;
+  }
+
+  /** Throws, with everything left in place, when the video can't be deleted. */
+  async delete(videoPath: string) {
+    await this.deleteFiles(videoPath);
+    await this.forget([videoPath]);
+  }
+
+  /** Answers the videos that are still there. */
+  async deleteMany(videoPaths: readonly string[]): Promise<{ errors: string[] }> {
+    const results = await Promise.allSettled(videoPaths.map((path) => this.deleteFiles(path)));
+    const isDeleted = (_path: string, i: number) => results[i]?.status === 'fulfilled';
+    await this.forget(videoPaths.filter(isDeleted));
+    return { errors: videoPaths.filter((path, i) => !isDeleted(path, i)) };
+  }
+
+  private async deleteFiles(videoPath: string) {
+    const { isOurs, holds, log } = this.needs;
+    const name = basename(videoPath);
+    if (!isOurs(videoPath) || !['.mkv', '.mka', '.mp4'].includes(extname(name))) {
+      throw new Error(`${name} is not in the library.`);
+    }
+    // The window closes what it plays.
+    const release = holds.hold(videoPath);
+    try {
+      await deleteWithRetry(videoPath, log.debug);
+    } catch (error) {
+      log.error(`Could not delete ${videoPath}:`, error);
+      if (!isBusyError(error)) throw error;
+      throw new Error(`Another app has ${name} open. Close it there and try again.`, { cause: error });
+    } finally {
+      release();
+    }
+    const folder = dirname(videoPath);
+    const files = await readdir(folder).catch(() => []);
+    for (const file of companionsOf(name, files).filter((companion) => isOwnCompanion(name, companion))) {
+      const path = join(folder, file);
+      await rm(path, { recursive: true, force: true, maxRetries: 4 }).catch((error) =>
+        log.warn(`Deleted ${videoPath}, but couldn't remove ${path}:`, error),
+      );
+    }
+  }
+
+  private async forget(videoPaths: readonly string[]) {
+    if (videoPaths.length === 0) return;
+    const { tree, settings, appEvents } = this.needs;
+    const gone = new Set(videoPaths);
+    await tree.change((lists) => ({
+      ...lists,
+      videoTree: lists.videoTree.filter(({ data }) => !('path' in data && gone.has(data.path))),
+      protectedVideos: lists.protectedVideos.filter((path) => !gone.has(path)),
+    }));
+    const { clipNames, clipYoutubeIds } = settings.getSettings();
+    const changes: Settings = {};
+    if (videoPaths.some((path) => clipNames?.[path])) changes.clipNames = without(clipNames, gone);
+    if (videoPaths.some((path) => clipYoutubeIds?.[path])) changes.clipYoutubeIds = without(clipYoutubeIds, gone);
+    if (Object.keys(changes).length > 0) await settings.setSettings(changes);
+    for (const path of videoPaths) appEvents.emit('videoDeleted', path);
+    appEvents.emit('videoListUpdated');
+    appEvents.emit('clipListUpdated');
+  }
+}
+
+/** What the user put there under the same name, such as a copy in another format, is not ours to delete. */
+function isOwnCompanion(video: string, companion: string) {
+  const ending = companion.slice(basename(video, extname(video)).length + 1);
+  return ending === 'json' || ending === 'notes' || ending.includes('.');
+}
+
+const without = (names: Record<string, string> = {}, gone: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(names).filter(([path]) => !gone.has(path)));

@@ -1,0 +1,1 @@
+export const isMissingError = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
