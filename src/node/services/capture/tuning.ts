@@ -49,6 +49,10 @@ export const catchupAfterStartMs = 3 * second;
 export const catchupAfterSystemStartMs = 2 * minute;
 export const catchupRetryMs = minute;
 
+/** New footage goes on with an earlier match that ended so shortly before it; chunks of both may overlap. */
+export const continuationGapMs = 15 * minute;
+export const continuationOverlapMs = minute;
+
 /** Listening to the game, and telling its matches. */
 
 /** The port of a fresh game config. */

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import type { MatchMetadata } from '../../../../shared/records/sidecar.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
+import type { EarlierMatch } from './continue-match.ts';
 
 /** A save under way, on disk from its first moment: whatever ends the app, the next launch finishes it. */
 export type ExtractionJob = {
@@ -32,6 +33,8 @@ export type ExtractionJob = {
   /** The library, or the held folder. */
   targetDir: string;
   held?: boolean;
+  /** Its video is being added to that of an earlier match. */
+  continues?: EarlierMatch;
   /** Not all chunks are pinned yet. */
   pinning?: boolean;
 };

@@ -1,5 +1,16 @@
 import { execFileSync } from 'node:child_process';
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -143,6 +154,40 @@ test('a recording that began anew during the match is one video, and events keep
   expect((await probeMedia(ffmpegPath(), join(library, video))).durationSeconds).toBeCloseTo(150, 0);
   const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
   expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual([40, 120, 135]);
+});
+
+test('a match that goes on after a lost connection becomes one video, though its save is cut off', async () => {
+  const part = (fromSec: number, toSec: number, round: number) => {
+    const atMs = (sec: number) => recordedFrom + sec * 1000;
+    const events = [{ type: 'bombExplode', timestamp: atMs(fromSec + 10), round }];
+    const roundCalibration = { [round]: { absoluteTimestamp: atMs(fromSec), phaseEndsInAtStart: 15 } };
+    writeFileSync(eventsPath, JSON.stringify({ events, roundCalibration }));
+    return { ...match, gameStartTime: atMs(fromSec), gameEndTime: atMs(toSec), ctScore: round };
+  };
+  const { saver, library, lines } = createSaver();
+  const first = await saver.save(part(30, 75, 1), eventsPath);
+  const videoPath = first.ok ? first.videoPath : '';
+  const sidecarPath = videoPath.replace('.mkv', '.json');
+  const { metadata } = JSON.parse(readFileSync(sidecarPath, 'utf8')) as Sidecar;
+  // The video is longer already when its sidecar can't be written.
+  mkdirSync(`${sidecarPath}.tmp`);
+  expect(await saver.save(part(90, 150, 2), eventsPath)).toMatchObject({ ok: false });
+  expect(lines).toContain(
+    `Continuation detected: new footage resumes at round 2, ${basename(videoPath)} ended at round 1`,
+  );
+  rmdirSync(`${sidecarPath}.tmp`);
+
+  const next = createSaver();
+  await next.saver.finishPendingSaves();
+  expect(readdirSync(library).toSorted()).toEqual([basename(sidecarPath), basename(videoPath)]);
+  expect((await probeMedia(ffmpegPath(), videoPath)).durationSeconds).toBeCloseTo(105, 0);
+  const { flashesMs } = await findFlashes(videoPath);
+  expect(flashesMs).toHaveLength(21);
+  const sidecar = JSON.parse(readFileSync(sidecarPath, 'utf8')) as Sidecar;
+  const onVideo = (ms = 0) => Math.round((ms - recordedFrom) / 1000) - 30;
+  expect(sidecar.events.map(({ timestamp }) => onVideo(timestamp))).toEqual([10, 55]);
+  expect(onVideo(sidecar.roundCalibration?.[2]?.absoluteTimestamp)).toBe(45);
+  expect(sidecar.metadata).toMatchObject({ id: metadata?.id, ctScore: 2, timestamp: recordedFrom + 150_000 });
 });
 
 test('Steam may delete its chunks as soon as they are pinned', async () => {

@@ -180,10 +180,11 @@ export class MatchSaver {
       log.error("Couldn't complete the events from Steam's timeline:", error),
     );
     await writeMatchSidecar(job, audioOnly, log);
-    appEvents.emit('matchSaved', { videoPath: job.outputFile, ...job.session });
+    const videoPath = await save.continueEarlier();
+    appEvents.emit('matchSaved', { videoPath, ...job.session });
     appEvents.emit('videoListUpdated');
     await onSaved(job).catch((error) => log.warn("Couldn't note the saved match:", error));
     await save.forget();
-    return job.outputFile;
+    return videoPath;
   }
 }

@@ -4,7 +4,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
 import { type ExtractionJob, partsOf } from './extraction-job.ts';
-import { onVideoClock } from './video-clock.ts';
+import { clockOfParts, onVideoClock } from './video-clock.ts';
 
 /** Puts the match's live events beside its video, as the sidecar that everyone else adds to. */
 export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, log: AppLog): Promise<void> {
@@ -13,14 +13,13 @@ export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, 
   // Written before the app was cut off: the player may have added notes since.
   if (earlier?.metadata?.id === job.id) return;
 
-  const { events = [], ...live } = await readLiveEvents(job.snapshotPath, log);
+  const { events = [], roundCalibration, ...live } = await readLiveEvents(job.snapshotPath, log);
   const sidecar: Sidecar = {
     schemaVersion: 2,
     notes: [],
-    roundCalibration: {},
     ...live,
+    ...onVideoClock({ events, roundCalibration }, clockOfParts(partsOf(job))),
     metadata: job.metadata,
-    events: onVideoClock(events, partsOf(job)),
     videoStartTime: job.videoStartTime,
   };
   if (audioOnly) sidecar.audioOnly = true;

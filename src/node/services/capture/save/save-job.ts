@@ -1,8 +1,10 @@
-import { open, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { flushFile } from '../../storage/files/write-file.ts';
 import { waitForMatchEnd } from '../recording/match-chunks.ts';
 import { snapshotFromFolder } from './chunk-snapshot.ts';
+import { continueIfEarlier } from './continue-match.ts';
 import { type ExtractionJob, partsOf, removeExtractionJob, writeExtractionJob } from './extraction-job.ts';
 import { joinVideos } from './join-videos.ts';
 import { type PinnedPart, pinPart } from './pin-part.ts';
@@ -61,6 +63,14 @@ export class SaveJob {
         else if (this.job.held || (await canWriteIn(targetDir))) throw error;
       }
     }
+  }
+
+  /** Answers the video that shows the match: its own, or that of the match it goes on with. */
+  continueEarlier(): Promise<string> {
+    const { needs, signal } = this;
+    const { outputFile, continues } = this.job;
+    const onFound = (earlier: ExtractionJob['continues']) => this.change({ continues: earlier });
+    return continueIfEarlier(outputFile, { needs, signal, known: continues, onFound });
   }
 
   /** The record first: without its chunks the job would write a broken video over a whole one. */
@@ -139,9 +149,4 @@ export class SaveJob {
     await this.change({ targetDir: heldMatches, outputFile: join(heldMatches, basename(outputFile)), held: true });
     await canWriteIn(heldMatches);
   }
-}
-
-async function flushFile(path: string) {
-  await using file = await open(path, 'r+');
-  await file.sync();
 }

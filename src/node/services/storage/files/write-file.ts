@@ -23,6 +23,12 @@ export async function replaceContent(path: string, content: string | Uint8Array)
   }
 }
 
+/** Once this resolves, a finished file outlives a power cut. */
+export async function flushFile(path: string) {
+  await using file = await open(path, 'r+');
+  await file.sync();
+}
+
 /** Puts a finished and flushed file in the place of another. */
 export async function replaceFile(newPath: string, path: string) {
   await retryWhileBusy(() => rename(newPath, path));
