@@ -12,7 +12,7 @@ export const commandKinds = {
   fullPacket: 13,
 } as const;
 
-const headerBytes = 16;
+export const headerBytes = 16;
 const windowBytes = 4 << 20;
 const longestPrefix = 15;
 const packedFlag = 64;
@@ -25,6 +25,7 @@ export class CommandFile {
   private window = Buffer.allocUnsafe(windowBytes);
   private from = 0;
   private to = 0;
+  private readBytes = 0;
 
   constructor(path: string) {
     this.file = openSync(path, 'r');
@@ -38,6 +39,11 @@ export class CommandFile {
 
   close() {
     closeSync(this.file);
+  }
+
+  /** Where in the file the last command ended. */
+  get position() {
+    return this.readBytes - (this.to - this.from);
   }
 
   /**
@@ -82,6 +88,7 @@ export class CommandFile {
       const count = readSync(this.file, target, this.to, target.length - this.to, null);
       if (count === 0) break;
       this.to += count;
+      this.readBytes += count;
     }
     return this.to >= needed;
   }

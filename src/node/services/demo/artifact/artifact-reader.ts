@@ -42,21 +42,25 @@ export class ArtifactReader {
     });
   }
 
-  stop(reason = 'the app is closing') {
+  /** Questions that are still open get no answer any more. */
+  stop() {
     clearTimeout(this.idleTimer);
     this.worker?.kill();
     this.worker = undefined;
-    for (const { reject } of this.calls.values()) reject(new Error(`artifact worker: ${reason}`));
+    for (const { resolve } of this.calls.values()) resolve(null);
     this.calls.clear();
   }
 
   private start(): ChildProcess {
     const worker = startWorker(join(import.meta.dirname, 'artifact-worker'));
     const ended = (reason: string) => {
-      if (this.worker === worker) this.stop(reason);
+      if (this.worker !== worker) return;
+      for (const { reject } of this.calls.values()) reject(new Error(`artifact worker ${reason}`));
+      this.calls.clear();
+      this.stop();
     };
     worker.on('message', (reply: QueryReply) => this.take(reply));
-    worker.once('error', (error) => ended(error.message));
+    worker.once('error', (error) => ended(`failed: ${error.message}`));
     worker.once('exit', (code, signal) => ended(`ended early (code ${code ?? signal})`));
     return worker;
   }

@@ -1,11 +1,12 @@
+import { isAscii } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
 import { gunzipSync } from 'node:zlib';
 import type { Artifact, Column } from '../../../../shared/records/artifact.ts';
 import { fileKey } from '../../storage/files/file-lock.ts';
+import { tableNames } from './slice-table.ts';
 
 export type LoadedArtifact = { artifact: Artifact; mtimeMs: number };
 
-const tableNames = ['ticks', 'fightTicks', 'shots'] as const;
 /** One takes some 50 MB. */
 const keptArtifacts = 3;
 const recent = new Map<string, LoadedArtifact>();
@@ -14,7 +15,8 @@ const recent = new Map<string, LoadedArtifact>();
 export function readArtifact(path: string): LoadedArtifact | null {
   const file = statSync(path, { throwIfNoEntry: false });
   if (!file) return null;
-  const artifact = JSON.parse(gunzipSync(readFileSync(path)).toString()) as Artifact;
+  const json = gunzipSync(readFileSync(path));
+  const artifact = JSON.parse(json.toString(isAscii(json) ? 'latin1' : 'utf8')) as Artifact;
   for (const name of tableNames) {
     const table = artifact[name] as Record<string, Column> | undefined;
     for (const column in table) table[column] = packColumn(table[column]!);

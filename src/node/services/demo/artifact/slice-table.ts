@@ -1,6 +1,9 @@
 import type { Column } from '../../../../shared/records/artifact.ts';
 import { lastRowAt } from '../../../../shared/replay/player-series.ts';
 
+/** The tables of an artifact whose rows are columns; `povTicks` is stored another way. */
+export const tableNames = ['ticks', 'fightTicks', 'shots'] as const;
+
 /** Both ends count. */
 export type TickWindow = { from: number; to: number };
 

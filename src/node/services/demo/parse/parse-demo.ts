@@ -14,12 +14,17 @@ export type ParseRequest = {
   povSteamId?: string;
 };
 
-export type ParseAnswer =
+export type ParseAnswer = (
   | { ok: true; summary: ArtifactSummary }
   /** `transient`: another try may do better. */
-  | { ok: false; error: string; transient?: boolean };
+  | { ok: false; error: string; transient?: boolean }
+) & {
+  /** For the log. */
+  notes?: string[];
+};
 
-export type WorkerRequest = ParseRequest & { compressedDemoDirectory?: string };
+/** Whatever the worker needs on disk lies in a folder of its own, which goes with it. */
+export type WorkerRequest = ParseRequest & { workFolder: string };
 
 const timeLimitMs = 10 * 60_000;
 
@@ -28,21 +33,19 @@ export async function parseDemo(
   request: ParseRequest,
   { signal, log }: { signal?: AbortSignal; log?(...line: unknown[]): void } = {},
 ): Promise<ParseAnswer> {
-  const message: WorkerRequest = { ...request };
-  if (/\.dem\.(gz|zst)$/i.test(request.demoPath)) {
-    message.compressedDemoDirectory = join(tmpdir(), `tolvanex-local-demo-${randomUUID()}`);
-  }
+  const workFolder = join(tmpdir(), `tolvanex-local-demo-${randomUUID()}`);
+  const message: WorkerRequest = { ...request, workFolder };
   const outcome = await runWorker<ParseAnswer>(join(import.meta.dirname, 'demo-parse-worker'), message, {
     signal,
     timeLimitMs,
   });
-  if (message.compressedDemoDirectory) {
-    await rm(message.compressedDemoDirectory, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 }).catch(
-      (error: unknown) => log?.('Demo parser: temporary download cleanup failed:', error),
-    );
-  }
+  // The worker clears up, unless it was stopped the hard way.
+  await rm(workFolder, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 }).catch((error: unknown) =>
+    log?.('Demo parser: temporary download cleanup failed:', error),
+  );
   switch (outcome.kind) {
     case 'answer':
+      for (const note of outcome.answer.notes ?? []) log?.(note);
       return outcome.answer;
     case 'aborted':
       return { ok: false, error: 'parse cancelled' };
