@@ -25,19 +25,19 @@ export function unpackBzip(fromPath: string, toPath: string) {
   };
   try {
     bzip.decode(
-      {
+      Object.assign(new bzip.Stream(), {
         readByte() {
           if (isAtEnd()) throw new Error('The compressed demo ends too early');
           return ahead[next++]!;
         },
         eof: isAtEnd,
-      },
-      {
-        writeByte(byte) {
+      }),
+      Object.assign(new bzip.Stream(), {
+        writeByte(byte: number) {
           written[used++] = byte;
           if (used === bufferBytes) flush();
         },
-      },
+      }),
       true,
     );
     flush();
