@@ -354,4 +354,5 @@ export type ArtifactRoundSlice = Collections & {
 /** What the parse worker answers beside the file it writes. */
 export type ArtifactSummary = Pick<Artifact, 'mapName' | 'tickrate' | 'players' | 'rounds'> & {
   kills: ArtifactKill[];
+  bomb?: BombEvent[];
 };
