@@ -15,10 +15,10 @@ const endMs = Date.UTC(2026, 0, 5, 19);
 const plain = (events: readonly MatchEvent[]) =>
   events
     .filter(({ type }) => !type.startsWith('clutch'))
-    .map(({ roundTimeSeconds: _, ...event }) => {
+    .map((event) => {
       // The game gives the knife round's winner a point until it starts again.
       const score = event.round === 0 && event.type === 'roundEnd' && { ctScore: 0, tScore: 0 };
-      return { ...event, playerName: undefined, ...score };
+      return { ...event, roundTimeSeconds: undefined, playerName: undefined, ...score };
     })
     .toSorted((a, b) => a.timestamp - b.timestamp || a.type.localeCompare(b.type));
 
