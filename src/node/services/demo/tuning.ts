@@ -18,3 +18,21 @@ export const retryDelayMs = { base: minute, cap: hour };
 
 /** A demo whose match time is known belongs only to a recording that ended this close to it. */
 export const linkWindowMs = 6 * hour;
+
+/** Intervals between rounds agree with the demo's within this, and are beyond doubt within that. */
+export const coherentIntervalMs = 1500;
+export const tightIntervalMs = 400;
+export const leastCoherentShare = 0.7;
+export const mostMedianIntervalMs = 600;
+
+/** What the player did, seen live and in the demo: at least so many, and such a share of all. */
+export const leastPairedEvents = 4;
+export const leastEventCoverage = 0.5;
+/** Events fall so far outside of what was seen live. */
+export const eventSlackMs = 5 * second;
+
+/** Once so many rounds are compared, such a share must have the same winner. */
+export const leastComparedWinners = 3;
+export const leastWinnerShare = 0.8;
+/** A few rounds alone are enough when the times agree this closely. */
+export const closeTimeMs = 10 * minute;
