@@ -29,12 +29,18 @@ export type AppEventMap = {
   catchupProgress: [progress: CatchupProgress | null];
   failedSavesChanged: [];
   matchSaved: [match: SavedMatch];
+  /** The demo queue, or a job in it, has changed. */
+  demoStatus: [];
+  /** A demo that came without a recording has found one. */
+  demoLinkedToVod: [link: LinkedDemo];
   /** A library file has another path now. */
   videoMoved: [from: string, to: string];
 };
 
 /** A match that has just come into the library. Times of its session in wall-clock ms. */
 export type SavedMatch = { videoPath: string; gameStartTime: number; gameEndTime: number };
+
+export type LinkedDemo = { kind: 'link' | 'already-linked'; videoPath: string; demoName: string };
 
 export type AppEvents = EventEmitter<AppEventMap>;
 

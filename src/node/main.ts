@@ -72,6 +72,7 @@ export async function startApp(options: AppOptions) {
       () => stopWatching(),
       () => gameWatch.stop(),
       () => library.stop(),
+      () => services.demos.stop(),
       () => services.artifacts.stop(),
       () => sessionIgnore.stop(),
       () => matchSaving.stop(),
@@ -109,6 +110,7 @@ export async function startApp(options: AppOptions) {
   if (background) coaching.start();
   if (background || env.TOLVANEX_TEAM_API_URL) teamCloud.start();
   void gameKnown?.then(() => matchSaving.start(instance));
+  if (instance.runsBackgroundWork) services.demos.start();
   memoryMonitor.start();
   shell.onDeepLink(
     'tolvanex',

@@ -166,6 +166,18 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
     log: warn,
   });
+  const library = new Library({
+    paths,
+    settings,
+    gameState,
+    appEvents,
+    ffmpegPath,
+    diskLane,
+    calloutsOf: (map) => maps.loadCallouts(map),
+    now,
+    log,
+  });
+  const artifacts = new ArtifactReader({ warn });
   const tell = (title: string, body: string) => void showNotification({ kind: 'link_unavailable', title, body });
 
   return {
@@ -187,19 +199,25 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     sessionIgnore,
     gameWatch,
     matchSaving,
-    library: new Library({
+    library,
+    demos: new Demos({
       paths,
       settings,
       gameState,
       appEvents,
+      artifacts,
+      async matches() {
+        await library.matches.refresh();
+        return library.matches.list ?? [];
+      },
       ffmpegPath,
-      diskLane,
-      calloutsOf: (map) => maps.loadCallouts(map),
+      // Online sources come here.
+      finders: [],
+      dateDemo: () => Promise.resolve(null),
       now,
       log,
     }),
-    demos: new Demos(),
-    artifacts: new ArtifactReader({ warn }),
+    artifacts,
     maps,
     ffmpegPath,
     diskLane,

@@ -1,12 +1,34 @@
 import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { artifactPathOf } from '../../shared/media-paths.ts';
+import { followEvents, followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 const ofVideo = z.object({ videoPath: z.string().refine(isAbsolute, 'a whole path') });
 
 export const demoRouter = router({
   getSnapshot: procedure.input(ofVideo).query(({ ctx, input }) => ctx.demos.getSnapshot(input.videoPath)),
+  /** Demos and archives of demos; those of a recording in the library are linked to it. */
+  importDemoFiles: procedure
+    .input(z.object({ paths: z.array(z.string().refine(isAbsolute, 'a whole path')).max(10_000) }))
+    .mutation(({ ctx, input }) => ctx.demos.importDemoFiles(input.paths)),
+  /** All demo work, as it goes on. */
+  jobs: procedure.subscription((call) => followState(call, 'demoStatus', () => call.ctx.demos.pipeline.getStatus())),
+  /** Queues a match's demo, or runs its job now. */
+  requestConversion: procedure
+    .input(ofVideo)
+    .mutation(({ ctx, input }) => ctx.demos.pipeline.requestConversion(input.videoPath)),
+  /** The same from the review page, which tells what is missing. */
+  request: procedure.input(ofVideo).mutation(({ ctx, input }) => ctx.demos.requestDemo(input.videoPath)),
+  cancel: procedure
+    .input(ofVideo)
+    .mutation(({ ctx, input }) => ctx.demos.pipeline.cancelVideo(input.videoPath, { byUser: true })),
+  /** Reads the demo again. */
+  updateReplay: procedure
+    .input(ofVideo)
+    .mutation(async ({ ctx, input }) => ({ outcome: await ctx.demos.updateReplay(input.videoPath) })),
+  /** Dropped demos that have found their recording. */
+  onLinked: procedure.subscription((call) => followEvents(call, 'demoLinkedToVod')),
   // The three below are null for a video without a usable artifact.
   getMatchInfo: procedure
     .input(ofVideo)

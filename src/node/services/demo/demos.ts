@@ -1,13 +1,228 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { artifactPathOf, sidecarPathOf } from '../../../shared/media-paths.ts';
+import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
+import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { Sidecar } from '../../../shared/records/sidecar.ts';
-import { sidecarPathOf } from '../../../shared/media-paths.ts';
-import { readJson } from '../storage/files/update-json.ts';
+import type { AppEvents, SavedMatch } from '../../app-events.ts';
+import type { GameStateStore } from '../game/game-state-store.ts';
+import type { AppLog } from '../logging/app-log.ts';
+import type { SettingsStore } from '../settings/settings-store.ts';
+import { libraryPaths } from '../storage/folders.ts';
+import { readJson, updateJsonLocked } from '../storage/files/update-json.ts';
+import { importArchives } from './archive/import-archives.ts';
+import type { ArtifactReader } from './artifact/artifact-reader.ts';
+import { DemoImporter } from './import/demo-importer.ts';
+import { tidyUnpackedDemos } from './managed-demos.ts';
+import { parseDemo } from './parse/parse-demo.ts';
+import type { DemoFinder } from './queue/demo-finder.ts';
+import { DemoPipeline } from './queue/demo-pipeline.ts';
+import { povFightsOf } from './snapshot/pov-fights.ts';
+import { DemoStages, povInSidecar } from './stages/demo-stages.ts';
+import { MatchEnricher } from './stages/match-enricher.ts';
+import type { DateDemo } from './stages/match-time.ts';
+import { createParseStage } from './stages/parse-stage.ts';
+import { SilentTimelines } from './timeline/silent-timelines.ts';
+
+type Needs = {
+  paths: { silentTemplate: string };
+  settings: SettingsStore;
+  gameState: GameStateStore;
+  appEvents: AppEvents;
+  artifacts: ArtifactReader;
+  /** All matches of the library, as they are now. */
+  matches(): Promise<readonly LibraryVideo[]>;
+  ffmpegPath(): string;
+  /** Where demos can be had online, the likeliest first. */
+  finders: readonly DemoFinder[];
+  dateDemo: DateDemo;
+  now(): number;
+  log: AppLog;
+};
+
+export type DemoRequest = {
+  started: boolean;
+  /** Sources that can't serve. */
+  missingSources: string[];
+  unavailableReason?: string;
+  waitingForCs2Exit: boolean;
+};
+
+const noSource = "Tolvanex can't fetch demos by itself yet. Drop the match's demo file here to get its replay.";
 
 /** The demos of the library's matches: where they come from, and how they are tied to the videos. */
 export class Demos {
+  readonly pipeline: DemoPipeline;
+  private readonly stages: DemoStages;
+  private readonly importer: DemoImporter;
+  private readonly needs: Needs;
+  private readonly stopListening: (() => void)[] = [];
+
+  constructor(needs: Needs) {
+    this.needs = needs;
+    const { settings, gameState, artifacts, matches, finders, appEvents, now, log } = needs;
+    const folders = () => libraryPaths(settings.getSettings());
+    const parse = createParseStage(parseDemo);
+    const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? this.knownPlayers()[0];
+    const silentTimelines = new SilentTimelines({
+      templatePath: needs.paths.silentTemplate,
+      ffmpegPath: needs.ffmpegPath,
+      log,
+    });
+    const enricher = new MatchEnricher({
+      recordings: matches,
+      knownPlayers: () => this.knownPlayers(),
+      povOf,
+      parse,
+      artifacts,
+      silentTimelines,
+      appEvents,
+      now,
+      log,
+    });
+    this.stages = new DemoStages({
+      finders,
+      demosFolder: () => folders().demos,
+      keepRawDemos: () => settings.getSettings().keepRawDemos ?? false,
+      povOf,
+      parse,
+      enricher,
+    });
+    this.pipeline = new DemoPipeline({
+      settings,
+      work: this.stages,
+      finders,
+      videosWithoutDemo: async () =>
+        (await matches()).filter(({ demo, demoOnly, proMatch }) => !demo && !demoOnly && !proMatch),
+      isInLiveMatch: () => gameState.isInLiveMatch(),
+      onStatus: () => appEvents.emit('demoStatus'),
+      now,
+      log,
+    });
+    this.importer = new DemoImporter({
+      libraryFolder: () => folders().library,
+      importFolder: () => this.importFolder,
+      pipeline: this.pipeline,
+      importArchives,
+      dateDemo: needs.dateDemo,
+      now,
+      log,
+    });
+  }
+
+  start() {
+    const { settings, gameState, appEvents, log } = this.needs;
+    if (settings.getSettings().demoPipeline?.enabled === false) {
+      log.info('DemoPipeline: disabled in settings');
+      return;
+    }
+    const { pipeline } = this;
+    pipeline.start();
+    const unpacked = pipeline.queuedJobs.flatMap(({ demoFilePath }) => demoFilePath ?? []);
+    void tidyUnpackedDemos(this.importFolder, unpacked);
+    let wasInLiveMatch = gameState.isInLiveMatch();
+    const onState = () => {
+      if (gameState.isInLiveMatch() === wasInLiveMatch) return;
+      wasInLiveMatch = !wasInLiveMatch;
+      pipeline.gameChanged();
+    };
+    const onSaved = (_match: SavedMatch) => pipeline.scheduleFreshRescan(true);
+    appEvents.on('stateChanged', onState);
+    appEvents.on('matchSaved', onSaved);
+    this.stopListening.push(
+      () => appEvents.off('stateChanged', onState),
+      () => appEvents.off('matchSaved', onSaved),
+    );
+    log.info('DemoPipeline: started');
+  }
+
+  async stop() {
+    for (const stop of this.stopListening.splice(0)) stop();
+    await this.pipeline.shutdown();
+  }
+
   /** Null for a video without a demo, or without a match beside it. */
   async getSnapshot(videoPath: string): Promise<DemoSnapshot | null> {
     const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
-    return sidecar?.demo ?? null;
+    const demo = sidecar?.demo;
+    if (!demo) return null;
+    const shown = sidecar.povRender?.steamId;
+    const isRecorders = !shown || shown === demo.povSteamId || !demo.players.some(({ steamId }) => steamId === shown);
+    if (isRecorders || !demo.sync) return demo;
+    const { kills } = (await this.needs.artifacts.query(artifactPathOf(videoPath), 'killTimeline')) ?? { kills: [] };
+    const fights = povFightsOf({ kills, players: demo.players }, shown, demo.sync);
+    return { ...demo, povSteamId: shown, recorderSteamId: demo.povSteamId, ...fights };
+  }
+
+  importDemoFiles(paths: readonly string[]) {
+    return this.importer.import(paths);
+  }
+
+  /** The user asks for the demo of the match they are looking at. */
+  async requestDemo(videoPath: string): Promise<DemoRequest> {
+    const answer = await this.pipeline.requestConversion(videoPath);
+    if (answer.outcome === 'queued') {
+      return { started: true, missingSources: [], waitingForCs2Exit: answer.waitingForCs2Exit };
+    }
+    const connected = this.needs.finders.map(({ source }) => source);
+    const missingSources = (['valve', 'faceit'] as const).filter((source) => !connected.includes(source));
+    const unavailableReason = answer.outcome === 'unavailable' ? answer.reason : undefined;
+    return {
+      started: false,
+      missingSources,
+      unavailableReason: unavailableReason ?? (connected.length === 0 ? noSource : undefined),
+      waitingForCs2Exit: false,
+    };
+  }
+
+  /** Reads the demo of a match again, for what this version knows to make of it. */
+  async updateReplay(videoPath: string): Promise<'queued' | 'alreadyQueued' | 'demoGone' | 'sourceMissing'> {
+    if (this.pipeline.jobOf(videoPath)) return 'alreadyQueued';
+    const demo = (await readJson<Sidecar>(sidecarPathOf(videoPath)))?.demo;
+    if (!demo) return 'sourceMissing';
+    const { source, sourceMatchId, origin, extractId, demoUrl, localDemoPath, mapName } = demo;
+    const job: DemoJob = {
+      jobId: randomUUID(),
+      videoPath,
+      source,
+      sourceMatchId,
+      origin,
+      extractId,
+      demoUrl,
+      ...(localDemoPath && { demoFilePath: localDemoPath, localDemo: true }),
+      mapName,
+      stage: 'parse',
+      enqueuedAt: this.needs.now(),
+      refresh: true,
+    };
+    const isOnDisk = await this.stages.findDemo(job);
+    const canFetch = demoUrl !== undefined || this.needs.finders.some((finder) => finder.source === source);
+    if (!isOnDisk && !canFetch) {
+      if (source !== 'manual') return 'sourceMissing';
+      await this.markGone(videoPath);
+      return 'demoGone';
+    }
+    await this.pipeline.enqueue([job]);
+    return 'queued';
+  }
+
+  private async markGone(videoPath: string) {
+    await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (sidecar) =>
+      sidecar?.demo ? { ...sidecar, demo: { ...sidecar.demo, demoGone: true } } : null,
+    );
+    this.needs.appEvents.emit('videoListUpdated');
+  }
+
+  private get importFolder() {
+    return join(libraryPaths(this.needs.settings.getSettings()).demos, 'unpacked');
+  }
+
+  /** The user's own accounts, the likeliest first. */
+  private knownPlayers(): string[] {
+    const { steam64Id, leetify, matchHistory } = this.needs.settings.getSettings();
+    const recorded = this.needs.gameState.getState().playerSteamId;
+    const ids = [steam64Id, leetify?.steam64Id, matchHistory?.steam64, recorded];
+    return [...new Set(ids.flatMap((id) => id || []))];
   }
 }

@@ -22,6 +22,8 @@ export const profilePaths = (profile: string) => ({
   frameTimes: join(profile, 'frame-times'),
   /** Sidecars without notes, likewise. */
   emptyNotes: join(profile, 'empty-notes.json'),
+  /** Copied over and over for matches without a recording. */
+  silentTemplate: join(profile, 'silence.mkv'),
   /** Searched before the maps that ship with the app. */
   maps: join(profile, 'maps'),
 });

@@ -68,7 +68,7 @@ export class DemoPipeline {
   private freshRescans = 0;
   private isDraining = false;
   private draining: Promise<void> | undefined;
-  private stopped = false;
+  private stopped = true;
 
   constructor(needs: Needs) {
     this.needs = needs;
@@ -76,6 +76,7 @@ export class DemoPipeline {
 
   start() {
     const { settings, log } = this.needs;
+    this.stopped = false;
     const { demoJobs = [] } = settings.getSettings();
     this.jobs = demoJobs.map((job) => ({ ...job, jobId: job.jobId ?? randomUUID() }));
     if (this.jobs.length > 0) log.info(`DemoPipeline: resuming ${this.jobs.length} persisted job(s)`);
@@ -183,9 +184,9 @@ export class DemoPipeline {
     this.proceed();
   }
 
-  /** Demos on disk go before anything that was queued for their videos. */
-  async enqueue(jobs: readonly DemoJob[]) {
-    if (this.stopped || jobs.length === 0) return;
+  /** Demos on disk go before anything that was queued for their videos. Answers whether they were taken. */
+  async enqueue(jobs: readonly DemoJob[]): Promise<boolean> {
+    if (this.stopped || jobs.length === 0) return false;
     const videoPaths = new Set(jobs.map(({ videoPath }) => videoPath));
     const { active } = this;
     if (active && videoPaths.has(active.job.videoPath)) {
@@ -203,15 +204,16 @@ export class DemoPipeline {
     }
     await this.keep([...this.jobs.filter(({ videoPath }) => !videoPaths.has(videoPath)), ...jobs]);
     this.proceed();
+    return true;
   }
 
-  /** The job that is queued, running or has failed for a video. */
+  /** The job that is queued or running for a video. */
   jobOf(videoPath: string): DemoJob | undefined {
     return this.jobs.find((job) => job.videoPath === videoPath);
   }
 
-  get queuedPaths(): string[] {
-    return this.jobs.map(({ videoPath }) => videoPath);
+  get queuedJobs(): readonly DemoJob[] {
+    return this.jobs;
   }
 
   /** A match has begun or ended. */

@@ -1,0 +1,127 @@
+import { rename, rm, utimes } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts';
+import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
+import type { DemoJob } from '../../../../shared/records/demo-job.ts';
+import type { LibraryVideo } from '../../../../shared/records/library.ts';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { carrySync } from '../../../../shared/replay/carry-sync.ts';
+import type { AppEvents } from '../../../app-events.ts';
+import type { AppLog } from '../../logging/app-log.ts';
+import { retryWhileBusy } from '../../storage/files/busy-file.ts';
+import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
+import type { ArtifactReader } from '../artifact/artifact-reader.ts';
+import { findRecording } from '../link/find-recording.ts';
+import type { Link } from '../link/score-link.ts';
+import { DemoJobError } from '../queue/demo-job-error.ts';
+import type { StageContext } from '../queue/demo-pipeline.ts';
+import { buildDemoSnapshot, rebuildDemoOnly, snapshotOf } from '../snapshot/demo-snapshots.ts';
+import { demoOnlySidecar } from '../timeline/demo-only-match.ts';
+import type { SilentTimelines } from '../timeline/silent-timelines.ts';
+import { matchSeconds, synthesizeTimeline } from '../timeline/synthetic-timeline.ts';
+import type { ParseStage } from './parse-stage.ts';
+import { isTimeKnown } from './match-time.ts';
+
+type Needs = {
+  recordings(): Promise<readonly LibraryVideo[]>;
+  /** The user's own Steam accounts, the likeliest first. */
+  knownPlayers(): string[];
+  /** Through whose eyes a job's demo was parsed. */
+  povOf(job: DemoJob): Promise<string | undefined>;
+  parse: ParseStage;
+  artifacts: Pick<ArtifactReader, 'query'>;
+  silentTimelines: Pick<SilentTimelines, 'make'>;
+  appEvents: AppEvents;
+  now(): number;
+  log: AppLog;
+};
+
+/** The last stage: a parsed demo becomes part of a match, or a match of its own. */
+export class MatchEnricher {
+  private readonly needs: Needs;
+
+  constructor(needs: Needs) {
+    this.needs = needs;
+  }
+
+  /** Answers false when the artifact is gone and has to be made anew. */
+  async enrich(job: DemoJob, { signal, onCommit }: StageContext): Promise<boolean> {
+    const { recordings, knownPlayers, artifacts, appEvents } = this.needs;
+    const artifactPath = artifactPathOf(job.videoPath);
+    const found = await artifacts.query(artifactPath, 'teamReplaySummary');
+    if (!found) return false;
+    const summary: ArtifactSummary = { ...found.summary, bomb: found.bomb };
+    if (summary.rounds.length === 0) throw new DemoJobError('permanent', 'No round was played in this demo.');
+
+    const matchEndMs = this.matchEndOf(job, summary);
+    const timeMs = isTimeKnown(job) ? matchEndMs : undefined;
+    const link = job.autoLink && (await findRecording(summary, timeMs, knownPlayers(), { recordings, artifacts }));
+    signal.throwIfAborted();
+    if (link) {
+      onCommit();
+      await this.linkTo(link, job, summary, signal);
+    } else if (job.standalone && !(await readJson<Sidecar>(sidecarPathOf(job.videoPath)))) {
+      await this.createMatch(job, summary, matchEndMs, signal);
+    } else await this.describeMatch(job, summary, job.videoPath);
+    appEvents.emit('videoListUpdated');
+    return true;
+  }
+
+  private matchEndOf({ matchStartMs, videoTimestampMs }: DemoJob, summary: ArtifactSummary) {
+    if (matchStartMs !== undefined) return matchStartMs + matchSeconds(summary) * 1000;
+    return videoTimestampMs ?? this.needs.now();
+  }
+
+  /** A silent video that lasts as long as the match, and beside it what a recording would have told. */
+  private async createMatch(job: DemoJob, summary: ArtifactSummary, endMs: number, signal: AbortSignal) {
+    const { knownPlayers, silentTimelines, now, log } = this.needs;
+    const { videoPath, coachTarget } = job;
+    const own = knownPlayers().find((id) => summary.players.some(({ steamId }) => steamId === id));
+    const timeline = synthesizeTimeline(summary, own, endMs);
+    const demo = snapshotOf(job, summary, timeline, { artifactPath: artifactPathOf(videoPath), now: now() });
+    await silentTimelines.make(videoPath, timeline.durationSeconds, signal);
+    // The library sorts by this time.
+    await utimes(videoPath, endMs / 1000, endMs / 1000);
+    await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), () => ({
+      ...demoOnlySidecar(summary, timeline, demo, endMs),
+      ...(coachTarget && { coachStudent: coachTarget }),
+    }));
+    const seconds = Math.round(timeline.durationSeconds);
+    log.info(`DemoPipeline: ${basename(videoPath)} is a match of its own (${summary.mapName}, ${seconds} s)`);
+  }
+
+  private async linkTo(link: Link, job: DemoJob, summary: ArtifactSummary, signal: AbortSignal) {
+    const { parse, povOf, appEvents, log } = this.needs;
+    const { videoPath } = link.candidate;
+    const [ownPath, artifactPath] = [artifactPathOf(job.videoPath), artifactPathOf(videoPath)];
+    if (link.kind === 'link') {
+      if (link.povSteamId === (await povOf(job))) await retryWhileBusy(() => rename(ownPath, artifactPath));
+      else await parse({ demoPath: job.demoFilePath!, artifactPath, povSteamId: link.povSteamId }, signal);
+      await this.describeMatch(job, summary, videoPath, link.povSteamId);
+    }
+    await rm(ownPath, { force: true });
+    const demoName = basename(job.demoFilePath ?? job.sourceMatchId);
+    log.info(`DemoPipeline: ${demoName} is the demo of ${basename(videoPath)} (${link.kind})`);
+    appEvents.emit('demoLinkedToVod', { kind: link.kind, videoPath, demoName });
+  }
+
+  /** Ties the demo to a match that the library has. */
+  private async describeMatch(job: DemoJob, summary: ArtifactSummary, videoPath: string, player?: string) {
+    const { log, now } = this.needs;
+    const artifactPath = artifactPathOf(videoPath);
+    const povSteamId = player ?? (await this.needs.povOf(job));
+    const written = await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (sidecar) => {
+      if (!sidecar) return null;
+      if (sidecar.demoOnly && !sidecar.povRender && sidecar.demo?.sync) {
+        const rebuilt = rebuildDemoOnly(sidecar, summary, povSteamId);
+        return { ...rebuilt, demo: snapshotOf(job, summary, rebuilt.demo!, { artifactPath, now: now() }) };
+      }
+      const seen = { sidecarEvents: sidecar.events, sidecarPovSteamId: povSteamId };
+      const { snapshot, syncFailReason } = buildDemoSnapshot({ job, summary, artifactPath, now: now(), ...seen });
+      if (syncFailReason) log.warn(`DemoPipeline: sync unavailable for ${basename(videoPath)}: ${syncFailReason}`);
+      const kind = { povRender: sidecar.povRender !== undefined, audioOnly: sidecar.audioOnly };
+      return { ...sidecar, demo: carrySync(sidecar.demo, snapshot, kind) };
+    });
+    if (!written) throw new DemoJobError('permanent', `sidecar missing for ${basename(videoPath)}`);
+  }
+}
