@@ -13,6 +13,7 @@ import { SessionIgnore, type TimeWindow } from './services/capture/session-ignor
 import { addSkippedWindow } from './services/capture/skipped-windows.ts';
 import { ArtifactReader } from './services/demo/artifact/artifact-reader.ts';
 import { Demos } from './services/demo/demos.ts';
+import { SilentTimelines } from './services/demo/timeline/silent-timelines.ts';
 import { GameStateStore } from './services/game/game-state-store.ts';
 import { Library } from './services/library/library.ts';
 import type { AppLog } from './services/logging/app-log.ts';
@@ -166,12 +167,14 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     folders: mapFolders({ profileMaps: paths.maps, scriptFolder: import.meta.dirname, resourcesFolder }),
     log: warn,
   });
+  const silentTimelines = new SilentTimelines({ templatePath: paths.silentTemplate, ffmpegPath, log });
   const library = new Library({
     paths,
     settings,
     gameState,
     appEvents,
     ffmpegPath,
+    silentTimelines,
     diskLane,
     calloutsOf: (map) => maps.loadCallouts(map),
     now,
@@ -201,16 +204,15 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     matchSaving,
     library,
     demos: new Demos({
-      paths,
       settings,
       gameState,
       appEvents,
       artifacts,
       async matches() {
-        await library.matches.refresh();
-        return library.matches.list ?? [];
+        await library.lists.matches.refresh();
+        return library.lists.matches.list ?? [];
       },
-      ffmpegPath,
+      silentTimelines,
       // Online sources come here.
       finders: [],
       dateDemo: () => Promise.resolve(null),

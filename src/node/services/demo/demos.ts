@@ -5,7 +5,7 @@ import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { Sidecar } from '../../../shared/records/sidecar.ts';
-import type { AppEvents, SavedMatch } from '../../app-events.ts';
+import type { AppEvents } from '../../app-events.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
@@ -23,17 +23,16 @@ import { DemoStages, povInSidecar } from './stages/demo-stages.ts';
 import { MatchEnricher } from './stages/match-enricher.ts';
 import type { DateDemo } from './stages/match-time.ts';
 import { createParseStage } from './stages/parse-stage.ts';
-import { SilentTimelines } from './timeline/silent-timelines.ts';
+import type { SilentTimelines } from './timeline/silent-timelines.ts';
 
 type Needs = {
-  paths: { silentTemplate: string };
   settings: SettingsStore;
   gameState: GameStateStore;
   appEvents: AppEvents;
   artifacts: ArtifactReader;
   /** All matches of the library, as they are now. */
   matches(): Promise<readonly LibraryVideo[]>;
-  ffmpegPath(): string;
+  silentTimelines: Pick<SilentTimelines, 'make'>;
   /** Where demos can be had online, the likeliest first. */
   finders: readonly DemoFinder[];
   dateDemo: DateDemo;
@@ -57,19 +56,14 @@ export class Demos {
   private readonly stages: DemoStages;
   private readonly importer: DemoImporter;
   private readonly needs: Needs;
-  private readonly stopListening: (() => void)[] = [];
+  private stopListening = () => {};
 
   constructor(needs: Needs) {
     this.needs = needs;
-    const { settings, gameState, artifacts, matches, finders, appEvents, now, log } = needs;
+    const { settings, gameState, artifacts, matches, silentTimelines, finders, appEvents, now, log } = needs;
     const folders = () => libraryPaths(settings.getSettings());
     const parse = createParseStage(parseDemo);
     const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? this.knownPlayers()[0];
-    const silentTimelines = new SilentTimelines({
-      templatePath: needs.paths.silentTemplate,
-      ffmpegPath: needs.ffmpegPath,
-      log,
-    });
     const enricher = new MatchEnricher({
       recordings: matches,
       knownPlayers: () => this.knownPlayers(),
@@ -127,18 +121,21 @@ export class Demos {
       wasInLiveMatch = !wasInLiveMatch;
       pipeline.gameChanged();
     };
-    const onSaved = (_match: SavedMatch) => pipeline.scheduleFreshRescan(true);
+    const onSaved = () => pipeline.scheduleFreshRescan(true);
+    const onDeleted = (videoPath: string) => void pipeline.cancelVideo(videoPath, { byUser: false });
     appEvents.on('stateChanged', onState);
     appEvents.on('matchSaved', onSaved);
-    this.stopListening.push(
-      () => appEvents.off('stateChanged', onState),
-      () => appEvents.off('matchSaved', onSaved),
-    );
+    appEvents.on('videoDeleted', onDeleted);
+    this.stopListening = () => {
+      appEvents.off('stateChanged', onState);
+      appEvents.off('matchSaved', onSaved);
+      appEvents.off('videoDeleted', onDeleted);
+    };
     log.info('DemoPipeline: started');
   }
 
   async stop() {
-    for (const stop of this.stopListening.splice(0)) stop();
+    this.stopListening();
     await this.pipeline.shutdown();
   }
 

@@ -1,4 +1,5 @@
 import type { AppEvents } from '../../app-events.ts';
+import type { SilentTimelines } from '../demo/timeline/silent-timelines.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { DiskLane } from '../media/disk-lane.ts';
@@ -25,6 +26,7 @@ type Needs = {
   gameState: GameStateStore;
   appEvents: AppEvents;
   ffmpegPath(): string;
+  silentTimelines: Pick<SilentTimelines, 'make'>;
   diskLane: DiskLane;
   calloutsOf: CalloutsOf;
   now(): number;
@@ -65,8 +67,7 @@ export class Library {
     this.convertQueue = new ConvertQueue({
       stripToAudio: createStripToAudio({ ...needs, isGameRunning }),
       durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
-      // No service renders views yet, so no match needs one in place of a render.
-      makeSilentTimeline: () => Promise.reject(new Error('There are no silent timelines yet')),
+      makeSilentTimeline: (...match) => needs.silentTimelines.make(...match),
       isRendering: () => false,
       holds: this.fileHolds,
       appEvents,
