@@ -9,6 +9,7 @@ import { createAppEvents } from '../../../app-events.ts';
 import type { SettingsStore } from '../../settings/settings-store.ts';
 import { LibraryTree } from '../library-tree.ts';
 import { MatchFiling } from './match-filing.ts';
+import { migrateArchive } from './migrate-archive.ts';
 
 const now = 1_790_000_000_000;
 const folder = (id: string, parent = ''): VideoTreeNode => ({
@@ -46,8 +47,9 @@ async function setUp(settings: Settings, sidecar?: object) {
   const log = { debug: write, info: write, warn: write, error: write };
   const tree = new LibraryTree({ settings: store, appEvents });
   if (sidecar) await writeFile(join(library, 'Nuke.json'), JSON.stringify(sidecar));
-  const filing = new MatchFiling({ tree, appEvents, now: () => now, log });
-  return { filing, lines, listChanged, settings: () => stored };
+  const filing = new MatchFiling({ isOurs: () => true, tree, appEvents, now: () => now, log });
+  const migrate = () => migrateArchive({ library, tree, settings: store, log });
+  return { filing, lines, listChanged, migrate, settings: () => stored };
 }
 
 test('a match is kept into a folder under its shown name, and the next of its source may follow', async () => {
@@ -92,4 +94,67 @@ test('a match without its records is refused whole', async () => {
   expect(refused).toEqual({ success: false, error: "Couldn't update this match" });
   expect(settings().videoTree).toHaveLength(1);
   expect(lines).toEqual(['Error updating match lifecycle:']);
+});
+
+test.each<{ name: string; tree: VideoTreeNode[]; source?: string; parent?: string }>([
+  { name: 'goes where its rule says', tree: [folder('folder-1')], source: 'faceit', parent: 'folder-1' },
+  {
+    name: 'stays where the user has put it',
+    tree: [folder('folder-1'), folder('mine')],
+    source: 'faceit',
+    parent: 'mine',
+  },
+  { name: 'of another source is left alone', tree: [folder('folder-1')], source: 'valve' },
+  { name: 'whose folder is gone is left alone', tree: [], source: 'faceit' },
+  { name: 'without a demo is left alone', tree: [folder('folder-1')] },
+])('a match $name', async ({ tree, source, parent }) => {
+  const isMine = parent === 'mine';
+  const node = { id: 'm1', parent: 'mine', text: 'Nuke', droppable: false, data: { path: videoPath } } as const;
+  const videoTree = isMine ? [...tree, node] : tree;
+  const { filing, settings, lines } = await setUp(
+    { videoTree, autoFileRules: { faceit: 'folder-1' } },
+    { events: [], demo: source && { source } },
+  );
+  await filing.autoFile(videoPath);
+  expect(settings().videoTree?.find(({ data }) => 'path' in data)?.parent).toBe(parent);
+  const isFiled = parent === 'folder-1';
+  expect(lines).toEqual(isFiled ? ['Auto-filed Nuke.mkv into folder-1 (rule: faceit)'] : []);
+  expect(settings().filingMemory?.lastFolderId).toBe(isFiled ? 'folder-1' : undefined);
+});
+
+test('each student has a folder, under their present name', async () => {
+  const { filing, settings } = await setUp({ videoTree: [{ ...folder('coach', '0'), text: 'Coaching' }] });
+  const match = { videoPath, nodeId: 'm1', fallbackText: 'Nuke' };
+  await filing.fileUnderCoaching({ ...match, linkId: 'a', studentName: ' ' });
+  await filing.coachingFolder({ linkId: 'b', studentName: 'Bob' });
+  expect(await filing.coachingFolder({ linkId: 'a', studentName: 'Zoë ' })).toBe('folder-coaching-link-a');
+  expect(settings().videoTree?.map(({ text, parent }) => `${parent}/${text}`)).toEqual([
+    '/Coaching',
+    'coach/Zoë',
+    'folder-coaching-link-a/Nuke',
+    'coach/Bob',
+  ]);
+});
+
+test('an archive of older versions becomes a folder, once', async () => {
+  const metadata = { id: 'm1', mapName: 'de_nuke', ctScore: 13, tScore: 9, timestamp: now };
+  const archived = { metadata, events: [], reviewProgress: { watchedSeconds: 5, bucket: 'archive' } };
+  const { migrate, settings, lines } = await setUp({}, archived);
+  await writeFile(videoPath, 'video');
+  await writeFile(join(library, 'torn.json'), '{"meta');
+  await writeFile(join(library, 'torn.mkv'), 'video');
+  await migrate();
+  expect(settings()).toMatchObject({
+    archiveBucketMigrated: true,
+    videoTree: [
+      { id: 'folder-1', text: 'Archive' },
+      { id: 'm1', parent: 'folder-1', text: expect.stringContaining('de_nuke (13-9) - ') },
+    ],
+  });
+  expect(await readSidecar()).toEqual({ ...archived, reviewProgress: { watchedSeconds: 5, bucket: 'keep' } });
+  await migrate();
+  expect(lines).toEqual([
+    'Archive migration: skipped unreadable sidecar torn.json:',
+    'Archive migration: moved 1 match(es) into the "Archive" folder',
+  ]);
 });

@@ -1,5 +1,12 @@
 import { basename } from 'node:path';
+import {
+  type CoachingLink,
+  coachingLinkFolderId,
+  ensureCoachingFolder,
+  studentFolderName,
+} from '../../../../shared/library/coaching-folders.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
+import type { VideoTreeNode } from '../../../../shared/records/library.ts';
 import type { LifecycleBucket, ReviewProgress, Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
@@ -7,7 +14,13 @@ import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { LibraryTree } from '../library-tree.ts';
 import { fileMatch, rememberFiling } from './file-match.ts';
 
-type Needs = { tree: LibraryTree; appEvents: AppEvents; now(): number; log: AppLog };
+type Needs = {
+  isOurs(videoPath: string): boolean;
+  tree: LibraryTree;
+  appEvents: AppEvents;
+  now(): number;
+  log: AppLog;
+};
 
 export type LifecycleChange = {
   videoPath: string;
@@ -20,6 +33,8 @@ export type LifecycleChange = {
 
 export type LifecycleOutcome = { success: true; reviewProgress?: ReviewProgress } | { success: false; error: string };
 
+const nameOf = (videoPath: string) => basename(videoPath).replace(/\.mk[av]$/, '');
+
 /** Puts matches where the user, or a rule of theirs, wants them. */
 export class MatchFiling {
   private readonly needs: Needs;
@@ -31,19 +46,56 @@ export class MatchFiling {
   async setLifecycle(change: LifecycleChange): Promise<LifecycleOutcome> {
     const { appEvents, log } = this.needs;
     try {
-      const sidecar = await readJson<Sidecar>(sidecarPathOf(change.videoPath));
+      const { videoPath } = change;
+      const sidecar = this.needs.isOurs(videoPath) ? await readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
       if (!sidecar) throw new Error('Video metadata file not found');
       // The folder first: a match that leaves the New pile must have arrived somewhere.
       await this.file(change, sidecar);
-      const reviewProgress = change.bucket
-        ? await this.setBucket(change.videoPath, change.bucket)
-        : sidecar.reviewProgress;
+      const reviewProgress = change.bucket ? await this.setBucket(videoPath, change.bucket) : sidecar.reviewProgress;
       appEvents.emit('videoListUpdated');
       return { success: true, reviewProgress };
     } catch (error) {
       log.error('Error updating match lifecycle:', error);
       return { success: false, error: "Couldn't update this match" };
     }
+  }
+
+  /** By the rule for the match's demo source. What the user has put into a folder by hand stays there. */
+  async autoFile(videoPath: string, fallbackText = nameOf(videoPath)) {
+    const { tree, appEvents, log } = this.needs;
+    const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
+    const source = sidecar?.demo?.source;
+    if (!source) return;
+    let folder: VideoTreeNode | undefined;
+    await tree.change((lists) => {
+      const { videoTree, autoFileRules } = lists;
+      const isFiled = videoTree.some((node) => !node.droppable && node.data.path === videoPath && node.parent !== '');
+      folder = videoTree.find(({ droppable, id }) => droppable && id === autoFileRules[source]);
+      if (isFiled) folder = undefined;
+      if (!folder) return lists;
+      const nodeId = sidecar.metadata?.id || videoPath;
+      const filed = fileMatch(lists, { path: videoPath, nodeId, fallbackText, parent: folder.id });
+      return rememberFiling(filed, folder.id, source);
+    });
+    if (!folder) return;
+    log.info(`Auto-filed ${basename(videoPath)} into ${folder.text} (rule: ${source})`);
+    appEvents.emit('videoListUpdated');
+  }
+
+  /** Answers the student's folder. */
+  async coachingFolder(link: CoachingLink): Promise<string> {
+    await this.needs.tree.change((lists) => ensureCoachingFolder(lists, link));
+    return coachingLinkFolderId(link.linkId);
+  }
+
+  async fileUnderCoaching(match: CoachingLink & { videoPath: string; nodeId: string; fallbackText: string }) {
+    const { videoPath: path, nodeId, fallbackText } = match;
+    const parent = coachingLinkFolderId(match.linkId);
+    await this.needs.tree.change((lists) =>
+      fileMatch(ensureCoachingFolder(lists, match), { path, nodeId, fallbackText, parent }),
+    );
+    this.needs.log.info(`[coaching] filed ${basename(path)} under Coaching/${studentFolderName(match)}`);
+    return parent;
   }
 
   private async file(change: LifecycleChange, { metadata, demo }: Sidecar) {
@@ -53,7 +105,7 @@ export class MatchFiling {
       const filed = fileMatch(lists, {
         path: videoPath,
         nodeId: metadata?.id || videoPath,
-        fallbackText: fallbackText || basename(videoPath).replace(/\.mk[av]$/, ''),
+        fallbackText: fallbackText || nameOf(videoPath),
         parent: folderId === null ? '' : folderId,
         text: customName || undefined,
       });
