@@ -7,6 +7,7 @@ export type NotificationRequest = {
     | 'coach_live_started'
     | 'coach_notes_received'
     | 'recording_never_set_up'
+    | 'recording_blocked'
     | 'quit_hold'
     | 'tray_hint'
     | 'link_unavailable';

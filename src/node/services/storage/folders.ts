@@ -16,6 +16,8 @@ export const profilePaths = (profile: string) => ({
   /** Matches that wait for the library's drive. */
   heldMatches: join(profile, 'held-matches'),
   povRenders: join(profile, 'pov-renders'),
+  /** Of notifications. */
+  pictures: join(profile, 'pictures'),
   /** The running match, as far as it is known. */
   capture: join(profile, 'capture'),
   /** Read from the videos; may be deleted at any time. */
