@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { CatchupProgress } from '../shared/records/catchup-progress.ts';
+import type { DiskStatus } from '../shared/records/disk-status.ts';
 import type { GameState, SessionIgnoreStatus } from '../shared/records/game-state.ts';
 import type { ProcessingStatus } from '../shared/records/processing-status.ts';
 import type { Settings } from '../shared/records/settings.ts';
@@ -25,6 +26,7 @@ export type AppEventMap = {
   fileHoldsChanged: [];
   convertTo2DChanged: [];
   processingStatus: [status: ProcessingStatus];
+  diskChecked: [status: DiskStatus];
   /** Null when no missed match is being saved. */
   catchupProgress: [progress: CatchupProgress | null];
   failedSavesChanged: [];

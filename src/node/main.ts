@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { analyticsToken } from './endpoints.ts';
 import type { InstanceConfig } from './instance.ts';
+import { startLibraryUpkeep } from './lifecycle/library-upkeep.ts';
 import { QuitSequence } from './lifecycle/quit.ts';
 import { procedures } from './rpc/router.ts';
 import { servePort } from './rpc/serve-port.ts';
@@ -56,6 +57,7 @@ export async function startApp(options: AppOptions) {
     warn: log.warn,
   });
   let stopWatching = () => {};
+  let stopUpkeep = () => {};
   const quit = new QuitSequence({
     saves: services.matchSaving.saver.inFlight,
     onHold() {
@@ -71,6 +73,7 @@ export async function startApp(options: AppOptions) {
     stops: [
       () => stopWatching(),
       () => gameWatch.stop(),
+      () => stopUpkeep(),
       () => library.stop(),
       () => services.demos.stop(),
       () => services.artifacts.stop(),
@@ -104,6 +107,7 @@ export async function startApp(options: AppOptions) {
   });
 
   library.start();
+  stopUpkeep = startLibraryUpkeep({ ...services, window, instance });
   const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
   stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;

@@ -1,6 +1,7 @@
 import { analyticsRouter } from './analytics.ts';
 import { appRouter } from './app.ts';
 import { demoRouter } from './demo.ts';
+import { diskRouter } from './disk.ts';
 import { gsiRouter } from './gsi.ts';
 import { libraryRouter } from './library.ts';
 import { mapsRouter } from './maps.ts';
@@ -14,6 +15,7 @@ export const procedures = router({
   analytics: analyticsRouter,
   app: appRouter,
   demo: demoRouter,
+  disk: diskRouter,
   gsi: gsiRouter,
   library: libraryRouter,
   maps: mapsRouter,

@@ -16,6 +16,8 @@ export type DiskStatus = {
   totalSizeGB: number;
   freeSpaceGB: number;
   breakdownGB?: StorageBreakdownGB;
+  /** Of the matches that cleaning up never touches. */
+  protectedGB?: number;
   /** New matches can't be saved. */
   isRecordingBlocked: boolean;
   cleanupBlockedReason?: 'PROTECTED' | 'LOCKED' | 'DISK_FULL';

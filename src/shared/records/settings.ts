@@ -116,11 +116,12 @@ export type Settings = Partial<{
   clipYoutubeIds: Record<string, string>;
 
   // Storage
+  /** Nothing is cleared for it until it is chosen. */
   storageLimitGB: number;
   prosCapGB: number;
   /** Kept in memory only, never written to the file. */
   keptDemosCapGB: number;
-  /** Shrink old matches to 2D and sound before deleting any. */
+  /** True: old matches are shrunk to 2D and sound, and deleted only where that can't help. */
   convertTo2DWhenFull: boolean;
   /** Keep each demo once its replay is built. */
   keepRawDemos: boolean;

@@ -6,6 +6,7 @@ import type { DiskLane } from '../media/disk-lane.ts';
 import { probeMedia } from '../media/probe-media.ts';
 import { createStripToAudio } from '../media/strip-to-audio.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
+import { DiskManager } from '../storage/limit/disk-manager.ts';
 import { isWithinFolder } from '../storage/files/within-folder.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { ClipExporter } from './clips/clip-exporter.ts';
@@ -44,6 +45,7 @@ export class Library {
   readonly fileHolds: HeldFiles;
   readonly convertQueue: ConvertQueue;
   readonly deletion: VideoDeletion;
+  readonly disk: DiskManager;
   private readonly needs: Needs;
 
   constructor(needs: Needs) {
@@ -52,7 +54,7 @@ export class Library {
     const isOurs = (path: string) => this.isOurs(path);
     const eventData = new EventDataLoader({ log });
     this.tree = new LibraryTree(needs);
-    this.filing = new MatchFiling({ ...needs, tree: this.tree });
+    this.filing = new MatchFiling({ ...needs, isOurs, tree: this.tree });
     this.lists = new LibraryLists({ ...needs, eventData });
     this.notes = new Notes({ ...needs, isOurs, eventData, onChanged: () => this.lists.notesChanged() });
     this.reviewProgress = new ReviewProgressStore({ ...needs, isOurs });
@@ -65,6 +67,7 @@ export class Library {
     this.fileHolds = new HeldFiles(() => appEvents.emit('fileHoldsChanged'));
     const isGameRunning = () => gameState.getState().cs2Running;
     this.convertQueue = new ConvertQueue({
+      isOurs,
       stripToAudio: createStripToAudio({ ...needs, isGameRunning }),
       durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
       makeSilentTimeline: (...match) => needs.silentTimelines.make(...match),
@@ -74,6 +77,7 @@ export class Library {
       log,
     });
     this.deletion = new VideoDeletion({ ...needs, isOurs, holds: this.fileHolds, tree: this.tree });
+    this.disk = new DiskManager({ ...needs, library: this });
   }
 
   /** Where media lie that the window may play. */
@@ -93,6 +97,7 @@ export class Library {
   }
 
   stop() {
+    this.disk.stop();
     this.clipExporter.cancel();
     this.convertQueue.stop();
     this.lists.stop();

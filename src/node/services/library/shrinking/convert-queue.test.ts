@@ -33,6 +33,7 @@ function setUp(changes: Partial<ConvertNeeds> = {}) {
   const held: string[][] = [];
   const holds: HeldFiles = new HeldFiles(() => held.push(holds.current.videoPaths));
   const queue: ConvertQueue = new ConvertQueue({
+    isOurs: (path) => path.startsWith(library),
     stripToAudio: createStripToAudio({ ffmpegPath, diskLane: createDiskLane(), isGameRunning: () => false, log }),
     makeSilentTimeline: (path, seconds) => writeFile(path, `silence of ${seconds} s`),
     durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,

@@ -11,6 +11,7 @@ import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { HeldFiles } from '../file-holds.ts';
 
 export type ConvertNeeds = {
+  isOurs(videoPath: string): boolean;
   stripToAudio: ReturnType<typeof createStripToAudio>;
   /** Writes a video without picture and sound that lasts as long as its match. */
   makeSilentTimeline(path: string, seconds: number, signal?: AbortSignal): Promise<unknown>;
@@ -45,7 +46,7 @@ export async function convertTo2D(
   signal: AbortSignal,
 ): Promise<ConvertTo2DOutcome> {
   const { holds, appEvents, log } = needs;
-  const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
+  const sidecar = needs.isOurs(videoPath) ? await readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
   const before = await stat(videoPath).catch(() => null);
   if (!sidecar || !before) throw new ConvertError('The match was deleted first.');
   if (is2D(sidecar)) return { outcome: 'already-2d' };

@@ -1,0 +1,59 @@
+import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
+import { matchRoomGB, videoRoomGB } from './tuning.ts';
+
+export type StoredMatch = {
+  path: string;
+  sizeGB: number;
+  /** When it was played, wall-clock ms. */
+  createdMs: number;
+  isProtected: boolean;
+  /** Being written or watched. */
+  isInUse: boolean;
+  /** Without a picture that could go. */
+  is2D: boolean;
+};
+
+export type Cleanup = {
+  matches: readonly StoredMatch[];
+  keptDemosGB: number;
+  /** Infinity without one. */
+  limitGB: number;
+  /** On the library's drive. */
+  freeGB: number;
+  /** Matches are shrunk to 2D and sound rather than deleted. */
+  shrinks: boolean;
+  /** Matches that had their turn, with the error code of those that are open elsewhere. */
+  tried: ReadonlyMap<string, string | null>;
+};
+
+export type CleanupStep = { action: 'shrink' | 'delete'; path: string };
+
+export const usedGB = ({ matches, keptDemosGB }: Pick<Cleanup, 'matches' | 'keptDemosGB'>) =>
+  matches.reduce((sum, { sizeGB }) => sum + sizeGB, keptDemosGB);
+
+const isOverLimit = (cleanup: Cleanup) => usedGB(cleanup) > cleanup.limitGB;
+const isDriveFull = ({ freeGB }: Cleanup) => freeGB < videoRoomGB;
+
+/** All that cleaning up may ever take: never what the user protects, nor the newest match. */
+function clearable({ matches }: Cleanup): StoredMatch[] {
+  const withPicture = matches.filter((match) => !match.is2D);
+  const oldestFirst = withPicture.toSorted((a, b) => a.createdMs - b.createdMs || (a.path < b.path ? -1 : 1));
+  return oldestFirst.slice(0, -1).filter((match) => !match.isProtected);
+}
+
+/** What to do next to get under the limit; null when that is done or nothing helps. */
+export function nextCleanupStep(cleanup: Cleanup): CleanupStep | null {
+  if (!isOverLimit(cleanup) && !isDriveFull(cleanup)) return null;
+  const match = clearable(cleanup).find(({ path, isInUse }) => !isInUse && !cleanup.tried.has(path));
+  if (!match) return null;
+  // The smaller copy is written before the video goes.
+  const canShrink = cleanup.shrinks && cleanup.freeGB >= matchRoomGB;
+  return { action: canShrink ? 'shrink' : 'delete', path: match.path };
+}
+
+/** Why the storage isn't as the user wants it, once no step is left. */
+export function blockedReason(cleanup: Cleanup): DiskStatus['cleanupBlockedReason'] {
+  if (Array.from(cleanup.tried.values()).some((code) => code !== null)) return 'LOCKED';
+  if (isDriveFull(cleanup)) return 'DISK_FULL';
+  return isOverLimit(cleanup) && clearable(cleanup).length === 0 ? 'PROTECTED' : undefined;
+}

@@ -1,0 +1,57 @@
+import { readdir, stat, statfs } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { StorageBreakdownGB } from '../../../../shared/records/disk-status.ts';
+
+export const bytesPerGB = 1024 ** 3;
+
+export type ExtrasGB = Omit<StorageBreakdownGB, 'recordings'>;
+
+type Folders = { library: string; clips: string; dataDirectory: string };
+
+/** What lies in the data directory, by its entries; all others count as `other`. */
+const categories: Record<string, keyof ExtrasGB> = {
+  artifacts: 'matchData',
+  measures: 'matchData',
+  pros: 'pros',
+  maps3d: 'maps3d',
+  'kept-demos': 'demos',
+  demos: 'inProgress',
+};
+
+/** All that the app keeps beside the match videos. */
+export async function measureExtras({ library, clips, dataDirectory }: Folders): Promise<ExtrasGB> {
+  const sizes: ExtrasGB = { matchData: 0, clips: 0, pros: 0, maps3d: 0, demos: 0, inProgress: 0, other: 0 };
+  const add = async (category: keyof ExtrasGB, path: string) => {
+    const bytes = await sizeOf(path);
+    sizes[category] += bytes / bytesPerGB;
+  };
+  for (const name of await namesIn(library)) {
+    if (/\.(json|notes)$/.test(name)) await add('matchData', join(library, name));
+  }
+  await add('clips', clips);
+  for (const name of await namesIn(dataDirectory)) await add(categories[name] ?? 'other', join(dataDirectory, name));
+  return sizes;
+}
+
+const namesIn = (folder: string) => readdir(folder).catch(() => []);
+
+/** Bytes of a file, or of all files in a folder; what vanishes meanwhile counts for nothing. */
+export async function sizeOf(path: string): Promise<number> {
+  const entry = await stat(path).catch(() => null);
+  if (!entry?.isDirectory()) return entry?.size ?? 0;
+  let bytes = 0;
+  for (const name of await namesIn(path)) bytes += await sizeOf(join(path, name));
+  return bytes;
+}
+
+/** Of the drive that a folder is on, or will be. */
+export async function driveSpace(folder: string): Promise<{ freeGB: number; totalGB: number }> {
+  try {
+    const { bavail, blocks, bsize } = await statfs(folder);
+    return { freeGB: (bavail * bsize) / bytesPerGB, totalGB: (blocks * bsize) / bytesPerGB };
+  } catch (error) {
+    const isNotMadeYet = (error as NodeJS.ErrnoException).code === 'ENOENT' && dirname(folder) !== folder;
+    if (isNotMadeYet) return driveSpace(dirname(folder));
+    throw error;
+  }
+}
