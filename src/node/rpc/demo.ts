@@ -29,10 +29,15 @@ export const demoRouter = router({
     .mutation(async ({ ctx, input }) => ({ outcome: await ctx.demos.updateReplay(input.videoPath) })),
   /** Dropped demos that have found their recording. */
   onLinked: procedure.subscription((call) => followEvents(call, 'demoLinkedToVod')),
-  // The three below are null for a video without a usable artifact.
+  // The four below are null for a video without a usable artifact.
   getMatchInfo: procedure
     .input(ofVideo)
     .query(({ ctx, input }) => ctx.artifacts.query(artifactPathOf(input.videoPath), 'matchInfo')),
+  /** Everyone's, in their order. */
+  getKills: procedure.input(ofVideo).query(async ({ ctx, input }) => {
+    const timeline = await ctx.artifacts.query(artifactPathOf(input.videoPath), 'killTimeline');
+    return timeline?.kills ?? null;
+  }),
   getRound: procedure.input(ofVideo.extend({ round: z.int() })).query(async ({ ctx, input }) => {
     const slices = await ctx.artifacts.query(artifactPathOf(input.videoPath), 'rounds', { rounds: [input.round] });
     return slices?.[0] ?? null;

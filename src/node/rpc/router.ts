@@ -3,6 +3,7 @@ import { appRouter } from './app.ts';
 import { demoRouter } from './demo.ts';
 import { diskRouter } from './disk.ts';
 import { gsiRouter } from './gsi.ts';
+import { leetifyRouter } from './leetify.ts';
 import { libraryRouter } from './library.ts';
 import { mapsRouter } from './maps.ts';
 import { notesRouter } from './notes.ts';
@@ -17,6 +18,7 @@ export const procedures = router({
   demo: demoRouter,
   disk: diskRouter,
   gsi: gsiRouter,
+  leetify: leetifyRouter,
   library: libraryRouter,
   maps: mapsRouter,
   notes: notesRouter,

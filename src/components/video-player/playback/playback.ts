@@ -38,7 +38,7 @@ const events = [
 ];
 
 /** As loud as the last match was. */
-const sound = remembered('tolvanex.sound.v1', { volume: 1, muted: false });
+const sound = remembered('tolvanex.sound.v1', { volume: 1 });
 
 const knownDuration = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? duration : 0);
 
@@ -115,10 +115,14 @@ export class Playback {
     this.needs.capture('VIDEO_RATE_CHANGE', { rate });
   }
 
-  setSound(change: Partial<Pick<PlaybackState, 'volume' | 'muted'>>) {
-    const next = { ...sound.get(), ...change };
-    sound.set(next);
-    if (this.video) Object.assign(this.video, next);
+  /** While the slider is held. */
+  hearAt(volume: number) {
+    if (this.video) Object.assign(this.video, { volume, muted: volume === 0 });
+  }
+
+  setVolume(volume: number) {
+    sound.set({ volume });
+    this.hearAt(volume);
   }
 
   private follow(video: HTMLVideoElement | null) {
@@ -130,7 +134,8 @@ export class Playback {
     }
     this.engine = video ? new SeekEngine(video, () => this.tell()) : undefined;
     if (video) {
-      Object.assign(video, sound.get());
+      const { volume } = sound.get();
+      Object.assign(video, { volume, muted: volume === 0 });
       for (const event of events) video.addEventListener(event, this.onMediaEvent);
     }
     this.read();

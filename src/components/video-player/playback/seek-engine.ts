@@ -19,12 +19,14 @@ export class SeekEngine {
     this.video = video;
     this.onChange = onChange;
     this.callback = video.requestVideoFrameCallback(this.takeFrame);
+    video.addEventListener('seeking', this.loseFrame);
     video.addEventListener('seeked', this.settle);
     video.addEventListener('emptied', this.forget);
   }
 
   dispose() {
     this.video.cancelVideoFrameCallback(this.callback);
+    this.video.removeEventListener('seeking', this.loseFrame);
     this.video.removeEventListener('seeked', this.settle);
     this.video.removeEventListener('emptied', this.forget);
     this.forget();
@@ -55,6 +57,7 @@ export class SeekEngine {
     const end = Number.isFinite(video.duration) ? video.duration : Infinity;
     this.target = Math.min(Math.max(0, seconds), end);
     this.onPainted = onPainted;
+    this.loseFrame();
     if (video.seeking) this.queued = this.target;
     else video.currentTime = this.target;
     this.onChange();
@@ -77,6 +80,11 @@ export class SeekEngine {
     const { onPainted } = this;
     this.onPainted = undefined;
     onPainted?.();
+  };
+
+  /** The frame on screen says nothing about where the seek leads. */
+  private readonly loseFrame = () => {
+    this.painted = undefined;
   };
 
   private readonly settle = () => {

@@ -33,10 +33,14 @@ function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVid
   );
 }
 
-type StageProps = ReviewProps & { playback: Playback; replayView: ReplayViewModel };
+type StageProps = ReviewProps & {
+  playback: Playback;
+  replayView: ReplayViewModel;
+  /** The picture itself is a button. */ onPress(): void;
+};
 
 /** The recording, and the board over it or in its place. */
-export function Stage({ playback, replayView, ...shared }: StageProps) {
+export function Stage({ playback, replayView, onPress, ...shared }: StageProps) {
   const { match } = shared;
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
   const { board: Board } = reviewParts;
@@ -51,6 +55,7 @@ export function Stage({ playback, replayView, ...shared }: StageProps) {
     >
       <MatchHeader match={match} />
       <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
+        <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
         {!isFull && boardView && <div className="absolute inset-0">{boardView}</div>}
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}

@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react';
+import { client } from '../../app/rpc/procedures.ts';
+import { usage } from '../../usage/usage.ts';
+import { Playback } from './playback.ts';
+import { Playhead } from './playhead.ts';
+import { useVideoHolder } from './video-holder.ts';
+
+/** The video of a page and its time, for as long as the page is open. */
+export function usePagePlayback() {
+  const holder = useVideoHolder();
+  const [{ playback, playhead }] = useState(() => {
+    const made = new Playback(holder, {
+      capture: (event, properties) => usage.capture(event, properties),
+      readFrameTimes: (path) => client.video.frameTimes.query({ path }),
+    });
+    return { playback: made, playhead: new Playhead(made) };
+  });
+  useEffect(() => {
+    const stops = [playback.start(), playhead.start()];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [playback, playhead]);
+  return { playback, playhead };
+}

@@ -1,0 +1,54 @@
+import { useQuery } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
+import type { LibraryVideo } from '../../../shared/records/library.ts';
+import { videoSrcOf } from '../../../shared/media-paths.ts';
+import { procedures } from '../../app/rpc/procedures.ts';
+import { allEvents } from './event-filters.ts';
+import { jumpTargets } from './jump-targets.ts';
+import { matchTimeline } from './match-timeline.ts';
+import { noteMarkers } from './note-markers.ts';
+import { useLeetifyFigures } from './use-leetify.ts';
+
+type Input = { match: LibraryVideo; snapshot: DemoSnapshot | undefined; durationSeconds: number };
+
+/** The match as the bar and the event keys know it. */
+export function useTimeline({ match, snapshot, durationSeconds }: Input) {
+  const { path } = match;
+  const { data: kills } = useQuery(
+    procedures.demo.getKills.queryOptions(
+      { videoPath: path },
+      { enabled: snapshot !== undefined, staleTime: Infinity },
+    ),
+  );
+  const { data: notes = noNotes } = useQuery(
+    procedures.notes.getOnce.queryOptions({ videoSrc: videoSrcOf(path) }, { staleTime: Infinity }),
+  );
+  const leetify = useLeetifyFigures(path);
+
+  // The library sends a match anew whenever a word of its sidecar changes: the progress of watching it, for one.
+  const timeline = useMemo(
+    () => matchTimeline({ match, durationSeconds, snapshot, kills: kills ?? undefined, leetify }),
+    [match, durationSeconds, snapshot, kills, leetify],
+  );
+  const marks = useMemo(
+    () => noteMarkers(notes, durationSeconds, timeline.entries),
+    [notes, durationSeconds, timeline],
+  );
+  const targets = useMemo(
+    () =>
+      jumpTargets({
+        ...match,
+        videoStartTime: match.videoStartTime ?? match.created,
+        filters: allEvents,
+        notes,
+        openingDuels: leetify.openingDuels ?? [],
+        steamId: snapshot?.povSteamId ?? match.povPlayerSteamId,
+        filteredRounds: [],
+      }),
+    [match, notes, leetify, snapshot],
+  );
+  return { timeline, notes: marks, targets };
+}
+
+const noNotes: never[] = [];
