@@ -50,6 +50,9 @@ export type ConversionOutcome =
   | { outcome: 'unavailable'; reason: string }
   | { outcome: 'unclassified' };
 
+/** What went wrong in an earlier try is no news once the job goes on. */
+const withoutError = (job: DemoJob): DemoJob => ({ ...job, lastError: undefined });
+
 /** Gets the library's matches their replays: one job at a time, and none beside a live match. */
 export class DemoPipeline {
   private jobs: readonly DemoJob[] = [];
@@ -261,7 +264,7 @@ export class DemoPipeline {
 
   /** The same job as a new one, from the latest stage that is still possible; nothing when the user's file is gone. */
   private async revive(former: DemoJob): Promise<DemoJob | null> {
-    const job = { ...former, jobId: randomUUID(), lastError: undefined, enqueuedAt: this.needs.now() };
+    const job = { ...withoutError(former), jobId: randomUUID(), enqueuedAt: this.needs.now() };
     const demoFilePath = await this.needs.work.findDemo(job);
     if (demoFilePath) return { ...job, demoFilePath, stage: 'parse' };
     if (job.source === 'manual' || job.localDemo) return null;
@@ -337,7 +340,7 @@ export class DemoPipeline {
         const before: DemoJob = current;
         active.job = before;
         active.progress = undefined;
-        const next = await this.needs.work.runStage(before, {
+        const next = await this.needs.work.runStage(withoutError(before), {
           signal,
           onProgress: (share) => this.showProgress(share),
           onCommit: () => (active.isCommitting = true),
