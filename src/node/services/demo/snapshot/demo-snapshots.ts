@@ -5,12 +5,10 @@ import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../../shared/records/demo-snapshot.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { artifactVersion } from '../parse/build-artifact.ts';
 import { type BuiltSync, buildSync } from '../sync/build-sync.ts';
 import { synthesizeTimeline } from '../timeline/synthetic-timeline.ts';
 import { povFightsOf } from './pov-fights.ts';
-
-/** Goes up whenever the same demo would give another artifact. */
-const parserVersion = 1;
 
 type SeenLive = { sidecarEvents: readonly MatchEvent[]; sidecarPovSteamId?: string };
 
@@ -38,7 +36,7 @@ export function snapshotOf(
     source,
     sourceMatchId,
     capturedAt: now,
-    parserVersion,
+    parserVersion: artifactVersion,
     mapName,
     tickrate,
     players,
