@@ -10,12 +10,15 @@ const found = (pattern: string) => globSync(pattern, { cwd: root }).map((file) =
 
 type NodeBuild = { input: Record<string, string>; folder: string; format?: 'es' | 'cjs'; bundled?: boolean };
 
-/** Code for Node. Packages stay in node_modules unless the result has to be a single file. */
+/** Made of so many files that every start would feel it. */
+const manyFiles = ['zod', '@trpc/server'];
+
+/** Code for Node. Other packages stay in node_modules unless the result has to be a single file. */
 const forNode = ({ input, folder, format = 'es', bundled = false }: NodeBuild): EnvironmentOptions => {
   const name = `[name].${format === 'es' ? 'js' : 'cjs'}`;
   return {
     consumer: 'server',
-    resolve: { external: bundled ? [] : true, noExternal: bundled || undefined, builtins: ['electron', /^node:/] },
+    resolve: { external: bundled ? [] : true, noExternal: bundled || manyFiles, builtins: ['electron', /^node:/] },
     build: {
       ssr: true,
       outDir: out(folder),
@@ -46,6 +49,9 @@ const programs = Object.fromEntries(
   }),
 );
 
+/** What the window needs for its first picture comes in one file: each further one costs a trip. */
+const firstPicture = { name: 'window', tags: ['$initial' as const] };
+
 export default defineConfig({
   root: join(root, 'src/components/app'),
   plugins: [react(), tailwindcss()],
@@ -53,7 +59,13 @@ export default defineConfig({
   logLevel: 'warn',
   environments: {
     client: {
-      build: { outDir: out('window'), emptyOutDir: true, sourcemap: true, chunkSizeWarningLimit: 2000 },
+      build: {
+        outDir: out('window'),
+        emptyOutDir: true,
+        sourcemap: true,
+        chunkSizeWarningLimit: 2000,
+        rolldownOptions: { output: { codeSplitting: { groups: [firstPicture] } } },
+      },
     },
     main: forNode({ input: nodeEntries, folder: 'node' }),
     preload: forNode({ input: { preload: join(root, 'src/node/shell/preload.ts') }, folder: 'preload', format: 'cjs' }),

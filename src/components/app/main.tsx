@@ -1,17 +1,16 @@
 import { createRoot } from 'react-dom/client';
+import { holdNoticesWhileHidden } from '../notices/notices.ts';
 import { followSettings } from './follow-settings.ts';
 import { pageAt, pageOf } from './pages.ts';
-import { holdNoticesWhileHidden } from '../notices/notices.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
 
-const root = createRoot(document.getElementById('root') as HTMLElement);
-
-if (import.meta.env.DEV && location.hash === '#/kit') {
-  const { KitPage } = await import('../kit/kit-page.tsx');
-  root.render(<KitPage />);
-} else {
+async function firstPicture() {
+  if (import.meta.env.DEV && location.hash === '#/kit') {
+    const { KitPage } = await import('../kit/kit-page.tsx');
+    return <KitPage />;
+  }
   const firstPage = pageAt({ pathname: location.hash.slice(1) }) ?? 'home';
   // Colours and letters come first: a window that changes them under the eyes looks broken.
   await Promise.all([
@@ -21,5 +20,9 @@ if (import.meta.env.DEV && location.hash === '#/kit') {
     pageOf(firstPage).view?.preload(),
   ]);
   holdNoticesWhileHidden();
-  root.render(<Root />);
+  return <Root />;
 }
+
+const root = createRoot(document.getElementById('root') as HTMLElement);
+// Never awaited here: pages import what this file is bundled with, and would wait for it to end.
+void firstPicture().then((picture) => root.render(picture));
