@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { HeldFiles } from './file-holds.ts';
+import { OpenFiles } from './file-holds.ts';
 
 /** As much of a video element as a hold touches. */
 class FakeVideo extends EventTarget {
@@ -31,7 +31,7 @@ class FakeVideo extends EventTarget {
 function start(...paths: string[]) {
   const videos = paths.map((path) => new FakeVideo(path));
   const released = new Set<unknown>();
-  const held = new HeldFiles({
+  const held = new OpenFiles({
     videos: () => videos as unknown as HTMLVideoElement[],
     released,
     addressOf: (path) => `media:${path}`,

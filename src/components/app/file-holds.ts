@@ -27,7 +27,7 @@ function recordOf(video: HTMLVideoElement, src: string): Kept {
 }
 
 /** Lets go of files that the main process replaces or deletes, and goes on playing once it is done. */
-export class HeldFiles {
+export class OpenFiles {
   private readonly held = new Map<string, Kept[]>();
   /** Elements that have their file again but haven't opened it yet. */
   private readonly opening = new Map<HTMLVideoElement, { record: Kept; stop(): void }>();

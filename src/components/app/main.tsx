@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { holdNoticesWhileHidden } from '../notices/notices.ts';
+import { followFileHolds } from './follow-file-holds.ts';
 import { followSettings } from './follow-settings.ts';
 import { pageAt, pageOf } from './pages.ts';
 import { Root } from './root.tsx';
@@ -20,6 +21,7 @@ async function firstPicture() {
     pageOf(firstPage).view?.preload(),
   ]);
   holdNoticesWhileHidden();
+  followFileHolds();
   return <Root />;
 }
 
