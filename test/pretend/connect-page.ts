@@ -14,6 +14,11 @@ export async function connectPage(app: AppProcess) {
   const { origin } = new URL(address);
   const opened = await fetch(address, { redirect: 'manual' });
   const cookie = opened.headers.get('set-cookie')?.split(';')[0] ?? '';
+  return connect(origin, cookie);
+}
+
+/** A second connection beside that of the page whose cookie it shows. */
+export async function connect(origin: string, cookie: string) {
   const socket = new WebSocket(origin.replace('http', 'ws'), { headers: { cookie, origin } });
   await once(socket, 'open');
   const { procedures, talk } = sharePort({

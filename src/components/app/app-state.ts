@@ -1,3 +1,4 @@
+import type { DiskStatus } from '../../shared/records/disk-status.ts';
 import type { GameState, SessionIgnoreStatus } from '../../shared/records/game-state.ts';
 import { client } from './rpc/procedures.ts';
 import { sharedSubscription } from './shared-subscription.ts';
@@ -10,4 +11,8 @@ export const useCs2Running = () => useGameState.useSelect((state) => state?.cs2R
 
 export const useIgnoreStatus = sharedSubscription<SessionIgnoreStatus>('app.ignoreStatus', (observer) =>
   client.app.ignoreStatus.subscribe(undefined, observer),
+);
+
+export const useDiskStatus = sharedSubscription<DiskStatus>('disk.monitor', (observer) =>
+  client.disk.monitor.subscribe(undefined, observer),
 );

@@ -1,11 +1,21 @@
 import { createRoot } from 'react-dom/client';
-import { holdNoticesWhileHidden } from '../notices/notices.ts';
+import { DiskNotices } from '../notices/disk-notices.ts';
+import { holdNoticesWhileHidden, notices } from '../notices/notices.ts';
+import { useDiskStatus } from './app-state.ts';
 import { followFileHolds } from './follow-file-holds.ts';
 import { followSettings } from './follow-settings.ts';
 import { pageAt, pageOf } from './pages.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
+
+function tellOfTheDisk() {
+  const diskNotices = new DiskNotices(notices);
+  useDiskStatus.subscribe(() => {
+    const status = useDiskStatus.getLatest();
+    if (status) diskNotices.take(status);
+  });
+}
 
 async function firstPicture() {
   if (import.meta.env.DEV && location.hash === '#/kit') {
@@ -22,6 +32,7 @@ async function firstPicture() {
   ]);
   holdNoticesWhileHidden();
   followFileHolds();
+  tellOfTheDisk();
   return <Root />;
 }
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { SessionIgnoreStatus } from '../../../shared/records/game-state.ts';
-import { useGameState, useIgnoreStatus } from '../app-state.ts';
+import { useDiskStatus, useGameState, useIgnoreStatus } from '../app-state.ts';
 import { procedures, queryClient } from '../rpc/procedures.ts';
 import { liveStatus } from './live-status.ts';
 
@@ -22,6 +22,7 @@ function useGameLink() {
 export function useLiveStatus() {
   const game = useGameState();
   const link = useGameLink();
+  const savingReady = !useDiskStatus.useSelect((disk) => disk?.isRecordingBlocked ?? false);
   const ignore = useIgnoreStatus() ?? notRunning;
   const onServer = game?.onGameServer ?? false;
   const cs2Open = game?.cs2Running ?? false;
@@ -29,6 +30,6 @@ export function useLiveStatus() {
     ignore,
     onServer,
     isConnected: link?.status === 'connected',
-    ...liveStatus({ cs2Open, onServer, link, ignore, savingReady: true }),
+    ...liveStatus({ cs2Open, onServer, link, ignore, savingReady }),
   };
 }
