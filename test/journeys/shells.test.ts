@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import packageJson from '../../package.json' with { type: 'json' };
 import { AppProcess } from '../pretend/app-process.ts';
@@ -61,4 +61,13 @@ journey('a second start hands its link to the running app', async ({ app, pc }) 
   await second.start((line) => line === 'Tolvanex runs already.');
   await second.quit();
   expect(app.process.log.at(-1)).toContain('Unrecognized deep link route: nowhere/at-all');
+});
+
+journey('where no browser can open, the app says where it is', async ({ pc }) => {
+  writeFileSync(join(pc.folder, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  const env = { ...pc.env, TOLVANEX_NO_WINDOW: '', PATH: [pc.folder, process.env.PATH].join(delimiter) };
+  const app = new AppProcess({ profile: pc.profile, env, shell: 'browser' });
+  onTestFinished(() => app.end());
+  await app.start((line) => line.includes('Tolvanex is open at http://'));
+  expect(await app.quit()).toBe(0);
 });

@@ -73,9 +73,12 @@ export class BrowserWindow {
     if (!browser) return this.sayAddress();
     this.browser = browser;
     const pagesBefore = pages.opened;
-    browser.once('exit', () => {
+    browser.once('exit', (code) => {
       this.browser = undefined;
-      this.noticeEnd(pages.opened > pagesBefore ? 0 : firstPageMs);
+      const wasOpen = pages.opened > pagesBefore;
+      // On a machine without a screen the app runs on, for a browser elsewhere.
+      if (code && !wasOpen) this.sayAddress();
+      else this.noticeEnd(wasOpen ? 0 : firstPageMs);
     });
   }
 
