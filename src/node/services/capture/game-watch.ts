@@ -107,6 +107,7 @@ export class GameWatch {
     await this.monitor.start({
       onCs2Running: (_pid, trigger) => {
         this.link.gameRuns(trigger === 'cs2_launched');
+        void this.settingUp.then(() => this.setup.gameRuns(trigger));
         this.needs.onGameOpened(trigger);
       },
     });

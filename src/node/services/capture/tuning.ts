@@ -9,6 +9,7 @@ export const usualChunkMs = 3 * second;
 
 /** The recorder finishes the chunk with the end of a match a moment after it. */
 export const lastChunkWaitMs = 7 * second;
+export const lastChunkPauseMs = second;
 
 /** The game reports the end of a match a little late: a chunk that begins only in this time shows nothing of it. */
 export const endDelayMs = 500;

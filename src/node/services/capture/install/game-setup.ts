@@ -1,6 +1,7 @@
 import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { Diagnostics } from '../../logging/diagnostics.ts';
+import type { LaunchTrigger } from '../detection/game-monitor.ts';
 import type { GameLink } from '../listener/game-link.ts';
 import { usualGamePort } from '../tuning.ts';
 import { normalizeGamePath } from './find-game.ts';
@@ -39,7 +40,7 @@ export class GameSetup {
   async start() {
     const { appEvents, settings, install, config, link, listen, diagnostics, capture } = this.needs;
     try {
-      const gamePath = (await install.gameFolder()) ?? (await this.askRunningGame());
+      const gamePath = (await install.gameFolder()) ?? (await this.askRunningGame('startup'));
       link.cs2Found = gamePath !== null;
       link.port = await listen((gamePath && (await config.configuredPort(gamePath))) || usualGamePort);
       if (gamePath) await this.installConfig(gamePath, 'startup');
@@ -60,6 +61,11 @@ export class GameSetup {
 
   stop() {
     this.needs.appEvents.off('settingsUpdated', this.onSettings);
+  }
+
+  /** A game that nobody could find tells where it is; its new place in the settings does the rest. */
+  async gameRuns(trigger: LaunchTrigger) {
+    if (!this.needs.link.cs2Found) await this.askRunningGame(trigger);
   }
 
   /** Installs the game config now, at the user's wish. Throws a sentence for the user. */
@@ -97,12 +103,12 @@ export class GameSetup {
     return error;
   }
 
-  private async askRunningGame(): Promise<string | null> {
+  private async askRunningGame(trigger: 'startup' | LaunchTrigger): Promise<string | null> {
     const { settings, install, isGameRunning, runningGamePath, diagnostics } = this.needs;
     const program = (await isGameRunning()) ? await runningGamePath() : null;
     const path = program && (await normalizeGamePath(program));
     if (!path) return null;
-    diagnostics('cs2.path', 'ok', { via: 'running_process', path, trigger: 'startup' });
+    diagnostics('cs2.path', 'ok', { via: 'running_process', path, trigger });
     await settings.setSettings({ cs2Location: path });
     install.forgetPaths();
     return path;

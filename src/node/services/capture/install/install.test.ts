@@ -128,10 +128,11 @@ test('the app listens where the installed config says, and sets up a game that i
   expect(entries.at(-1)?.[2]).toMatchObject({ context: 'after_setup', port_match: true, restart_required: false });
 });
 
-test('a game that runs tells where it is', async () => {
+test.each(['before the app', 'after it'])('a game that was opened %s tells where it is', async (opened) => {
   const { install, settings, appEvents, diagnostics } = setUp();
   const elsewhere = join(pc.folder, 'moved');
   renameSync(pc.game.folder, elsewhere);
+  let runs = opened === 'before the app';
   const setup = new GameSetup({
     appEvents,
     settings,
@@ -139,15 +140,18 @@ test('a game that runs tells where it is', async () => {
     config: new GameConfig({ assetFolders: [assets], packaged: false, diagnostics }),
     link: new GameLink({ uptimeMs: () => 0 }),
     listen: async (port) => port,
-    isGameRunning: async () => true,
+    isGameRunning: async () => runs,
     runningGamePath: async () => join(elsewhere, 'game/bin/win64/cs2.exe'),
     diagnostics,
     capture() {},
   });
   onTestFinished(() => setup.stop());
   await setup.start();
+  expect(settings.getSettings()).toEqual(runs ? { cs2Location: elsewhere } : {});
+  runs = true;
+  await setup.gameRuns('cs2_launched');
   expect(settings.getSettings()).toEqual({ cs2Location: elsewhere });
-  expect(existsSync(join(elsewhere, 'game/csgo/cfg/gamestate_integration_tolvanex.cfg'))).toBe(true);
+  await expect.poll(() => existsSync(join(elsewhere, 'game/csgo/cfg/gamestate_integration_tolvanex.cfg'))).toBe(true);
 });
 
 const [zoe, bob, eve] = [

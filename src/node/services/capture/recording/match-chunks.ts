@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppLog } from '../../logging/app-log.ts';
-import { endDelayMs, lastChunkWaitMs, usualChunkMs } from '../tuning.ts';
+import { endDelayMs, lastChunkPauseMs, lastChunkWaitMs, usualChunkMs } from '../tuning.ts';
 import { chunkStartMs, type ClipClock, pictureNumbers, readClipClock } from './clip-clock.ts';
 import { type ChunkName, chunksAmong, pictureStream } from './clip-name.ts';
 
@@ -88,6 +88,6 @@ export async function waitForMatchEnd(folder: string, endMs: number) {
     const lastNumber = Math.ceil((endMs - clock.startEpochMs) / clock.chunkMs);
     const streams = new Set(chunksAmong(files).flatMap(({ stream, number }) => (number >= lastNumber ? [stream] : [])));
     if (streams.size === 2) return;
-    await wait(250);
+    await wait(lastChunkPauseMs);
   }
 }
