@@ -106,6 +106,20 @@ test('a save that a crash cuts off is finished by the next launch', async () => 
   expect(await durationSeconds(video)).toBeCloseTo(90, 1);
 });
 
+test('a match is saved by the next launch when the app crashes at its end', async () => {
+  const { pc, app, waitForMatch } = await setUp();
+  await app.process.quit();
+  const metadata = { id: '', mapName: 'de_mirage', ctScore: 1, tScore: 0, timestamp: startMs + 90_000 };
+  const record = { events: [], notes: [], metadata, videoStartTime: startMs };
+  mkdirSync(join(pc.profile, 'capture'), { recursive: true });
+  writeFileSync(join(pc.profile, `capture/temp_events_${startMs}.json`), JSON.stringify(record));
+  await app.start();
+  const { video, sidecar } = await waitForMatch();
+  expect(await durationSeconds(video)).toBeCloseTo(90, 1);
+  expect(sidecar.metadata).toMatchObject({ ctScore: 1 });
+  expect(readdirSync(join(pc.profile, 'capture'))).toEqual([]);
+});
+
 test('a match goes on in the next launch when the app crashes during it', async () => {
   const { pc, app, waitForMatch } = await setUp();
   const { posts } = won();

@@ -217,6 +217,6 @@ test.each([
   detection.gameIsClosed();
   await vi.advanceTimersByTimeAsync(5000);
   expect(saved).toHaveLength(saves);
-  expect(eventsFile.takeSnapshot).toHaveBeenCalledOnce();
+  expect(saves ? eventsFile.takeSnapshot : eventsFile.discard).toHaveBeenCalledOnce();
   expect(gameState.getState().gameStartTime).toBeNull();
 });

@@ -148,7 +148,7 @@ export class MatchDetection {
       return;
     }
     capture('MATCH_ENDED', { map, game_mode: gameMode, duration_ms: durationMs });
-    const snapshot = eventsFile.takeSnapshot();
+    const snapshot = eventsFile.takeSnapshot(gameEndTime);
     gameState.clearState();
     const match = { gameStartTime, gameEndTime, map, gameMode, ctScore, tScore, playerTeam, playerSteamId };
     try {
@@ -180,7 +180,7 @@ export class MatchDetection {
     log.info(`The match on ${map} ended without the app`);
     liveEvents.reset();
     gameState.clearState();
-    void eventsFile.takeSnapshot();
+    void eventsFile.discard();
   }
 
   private noteServer(onGameServer: boolean, practice: boolean) {

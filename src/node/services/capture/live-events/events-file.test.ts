@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -48,10 +48,10 @@ test('a match that begins while the last one is put aside loses nothing', async 
   const file = open();
   file.begin(begun(1000));
   file.add([explosion(1)], {});
-  const snapshot = file.takeSnapshot();
+  const snapshot = file.takeSnapshot(1500);
   file.begin(begun(2000));
   file.add([explosion(2)], {});
-  expect((await readSidecar(await snapshot)).events).toEqual([explosion(1)]);
+  expect(await readSidecar(await snapshot)).toMatchObject({ events: [explosion(1)], metadata: { timestamp: 1500 } });
   await file.settled();
   expect(await open().load()).toMatchObject({ videoStartTime: 2000, events: [explosion(2)] });
   await file.discard();
@@ -67,15 +67,10 @@ test.each(['{"events": [', '{"notes": []}'])('a damaged file is kept and begun a
 });
 
 test('only old files that no save needs are cleared away', async () => {
-  await mkdir(folder, { recursive: true });
-  for (const name of [
-    'temp_events_1.json',
-    'temp_events_2.json',
-    'temp_events_900.json',
-    'temp_events.json',
-    'x.json.tmp',
-  ]) {
+  const old = ['temp_events_1.json', 'temp_events_2.json', 'temp_events.json', 'x.json.tmp'];
+  for (const name of [...old, 'temp_events_900.json']) {
     await writeFile(join(folder, name), '{}');
+    await utimes(join(folder, name), 0, old.includes(name) ? 0 : 1);
   }
   await open(keptSnapshotMs + 800).cleanUp(new Set([join(folder, 'temp_events_2.json')]));
   expect(await readdir(folder)).toEqual(['temp_events.json', 'temp_events_2.json', 'temp_events_900.json']);

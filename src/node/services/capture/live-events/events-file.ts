@@ -1,4 +1,4 @@
-import { readdir, rm } from 'node:fs/promises';
+import { readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
@@ -18,8 +18,9 @@ type Needs = { folder: string; now(): number; log: AppLog };
 
 const freshRecord = (): Sidecar => ({ schemaVersion: 2, events: [], notes: [] });
 
-/** Ended matches and damaged files carry a time in their name. */
-const leftoverName = /^temp_events(?:_(\d+)\.json|\.json\.damaged-(\d+))$/;
+/** An ended match carries its start in its name. */
+export const endedMatchName = /^temp_events_\d+\.json$/;
+const damagedName = /^temp_events\.json\.damaged-\d+$/;
 
 /**
  * The events of the match being played, on disk from their first moment: a sidecar in the making.
@@ -72,14 +73,16 @@ export class EventsFile {
     this.write();
   }
 
-  /** Puts the match aside for its save and makes room for the next. Answers the file. */
-  async takeSnapshot(): Promise<string> {
+  /** Puts an ended match aside for its save and makes room for the next. Answers the file. */
+  async takeSnapshot(endMs: number): Promise<string> {
     const { record = freshRecord() } = this;
+    if (record.metadata) record.metadata.timestamp = endMs;
     const snapshot = join(this.needs.folder, `temp_events_${record.videoStartTime ?? this.needs.now()}.json`);
     this.forget();
     await this.inTurn(async () => {
-      await writeFileSafely(snapshot, JSON.stringify(record));
-      await rm(this.path, { force: true });
+      await writeFileSafely(this.path, JSON.stringify(record));
+      // In one step: whatever happens now, the next launch knows that this match is over.
+      await rename(this.path, snapshot);
     });
     return snapshot;
   }
@@ -94,14 +97,14 @@ export class EventsFile {
     await this.lastWork;
   }
 
-  /** Removes what no save has come for in days; until then the recovery of missed matches may want it. */
+  /** Removes what no save has come for in days. */
   cleanUp(inUse: ReadonlySet<string>) {
     const { folder, now, log } = this.needs;
     return this.inTurn(async () => {
       for (const name of await readdir(folder).catch(() => [])) {
         const path = join(folder, name);
-        const [, snapshotMs, damagedMs] = leftoverName.exec(name) ?? [];
-        const isOld = now() - Number(snapshotMs ?? damagedMs) > keptSnapshotMs && !inUse.has(path);
+        const isLeft = (endedMatchName.test(name) || damagedName.test(name)) && !inUse.has(path);
+        const isOld = isLeft && now() - (await stat(path)).mtimeMs > keptSnapshotMs;
         if (isOld) log.warn(`Found orphaned extraction snapshot from previous session: ${name}`);
         if (isOld || name.endsWith('.json.tmp')) await rm(path, { force: true });
       }

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CatchupProgress } from '../../../../shared/records/catchup-progress.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
@@ -12,7 +13,9 @@ import { listRecordingClips } from '../recording/recording-clips.ts';
 import type { MatchSaver } from '../save/match-saver.ts';
 import type { TimeWindow } from '../session-ignore.ts';
 import { catchupAfterStartMs, catchupAfterSystemStartMs, catchupRetryMs } from '../tuning.ts';
+import { readLeftMatches } from './left-matches.ts';
 import {
+  overlapFraction,
   pickRecoveryCandidates,
   type RecoveryCandidate,
   recoveryDefaults,
@@ -138,6 +141,7 @@ export class MissedMatchRecovery {
   private async saveMissed() {
     const { saver, isInLiveMatch, log } = this.needs;
     if (isInLiveMatch() || !(await saver.inFlight.settled(catchupRetryMs))) return this.runWithin(catchupRetryMs);
+    if (!(await this.saveLeft())) return this.runWithin(catchupRetryMs);
     const { candidates, skipped } = await this.findMissed();
     for (const { match, reason } of skipped) log.debug(`Recovery leaves out ${match.map} (${reason})`);
     for (const [done, candidate] of candidates.entries()) {
@@ -151,6 +155,26 @@ export class MissedMatchRecovery {
     if (skipped.some(({ reason }) => reason === 'ended-recently')) {
       this.runWithin(recoveryDefaults.recentGraceSeconds * 1000);
     }
+  }
+
+  /** False while a match that has just ended is on its way to its save. */
+  private async saveLeft(): Promise<boolean> {
+    const { saver, eventsFolder, log } = this.needs;
+    const inUse = (await saver.pendingJobs()).map(({ snapshotPath }) => snapshotPath);
+    const left = await readLeftMatches(eventsFolder, new Set(inUse));
+    if (saver.inFlight.count() > 0) return false;
+    for (const { match, eventsPath } of left) {
+      const { gameStartTime, gameEndTime } = match;
+      const { here, gone } = await this.savedWindows(gameStartTime);
+      const window = { startEpochS: gameStartTime / 1000, endEpochS: gameEndTime / 1000 };
+      if (overlapFraction(window, [...here, ...gone]) >= recoveryDefaults.coveredOverlapFraction) {
+        await rm(eventsPath, { force: true });
+        continue;
+      }
+      log.info(`Saving the match on ${match.map} that ended together with the app`);
+      await saver.save(match, eventsPath);
+    }
+    return true;
   }
 
   private async save({ match, plan, root }: Found['candidates'][number]) {

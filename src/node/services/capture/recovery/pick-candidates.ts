@@ -91,7 +91,10 @@ function hasScore(match: MatchWindow): boolean {
 }
 
 /** How much of a match lies in any of the windows, which may overlap each other. */
-export function overlapFraction({ startEpochS, endEpochS }: MatchWindow, windows: readonly SavedWindow[]): number {
+export function overlapFraction(
+  { startEpochS, endEpochS }: Pick<MatchWindow, 'startEpochS' | 'endEpochS'>,
+  windows: readonly SavedWindow[],
+): number {
   let coveredS = 0;
   let reachedS = startEpochS;
   for (const { startS, endS } of windows.toSorted((a, b) => a.startS - b.startS)) {

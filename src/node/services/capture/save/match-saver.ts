@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { GameMode, Side } from '../../../../shared/records/basics.ts';
 import type { AppEvents } from '../../../app-events.ts';
@@ -78,6 +79,8 @@ export class MatchSaver {
         const job = await this.planJob(id, match, eventsPath, footage);
         return await this.attempt(job);
       } catch (error) {
+        // Nobody comes back for it.
+        await rm(eventsPath, { force: true });
         this.needs.onFailed(match, id, error);
         return { ok: false, error };
       }

@@ -1,0 +1,26 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { readJson } from '../../storage/files/update-json.ts';
+import { endedMatchName } from '../live-events/events-file.ts';
+import type { EndedMatch } from '../save/match-saver.ts';
+
+export type LeftMatch = { match: EndedMatch; eventsPath: string };
+
+/** Matches that had ended when the app was cut off, and whose save had not begun. */
+export async function readLeftMatches(eventsFolder: string, inUse: ReadonlySet<string>): Promise<LeftMatch[]> {
+  const names = (await readdir(eventsFolder).catch(() => [])).filter((name) => endedMatchName.test(name));
+  const paths = names.map((name) => join(eventsFolder, name)).filter((path) => !inUse.has(path));
+  const left = paths.map(async (eventsPath): Promise<LeftMatch[]> => {
+    const record = await readJson<Sidecar>(eventsPath).catch(() => null);
+    const { metadata, videoStartTime: gameStartTime, matchContext } = record ?? {};
+    if (!metadata || !gameStartTime) return [];
+    const { mapName, gameMode = null, ctScore, tScore, playerTeam = null, timestamp: gameEndTime } = metadata;
+    const playerSteamId = matchContext?.povPlayerSteamId ?? null;
+    const times = { gameStartTime, gameEndTime };
+    return [
+      { match: { ...times, map: mapName || null, gameMode, ctScore, tScore, playerTeam, playerSteamId }, eventsPath },
+    ];
+  });
+  return (await Promise.all(left)).flat();
+}
