@@ -1,9 +1,10 @@
 import { once } from 'node:events';
+import type { IncomingMessage } from 'node:http';
 import { createTRPCClient } from '@trpc/client';
 import { WebSocket } from 'ws';
 import { portLink } from '../../src/components/app/rpc/port-link.ts';
 import type { Procedures } from '../../src/node/rpc/router.ts';
-import { pack, unpack } from '../../src/shared/rpc/codec.ts';
+import { socketPort } from '../../src/node/shell/browser/socket-port.ts';
 import { sharePort } from '../../src/shared/rpc/shared-port.ts';
 import type { AppProcess } from './app-process.ts';
 
@@ -20,15 +21,8 @@ export async function connectPage(app: AppProcess) {
 /** A second connection beside that of the page whose cookie it shows. */
 export async function connect(origin: string, cookie: string) {
   const socket = new WebSocket(origin.replace('http', 'ws'), { headers: { cookie, origin } });
-  await once(socket, 'open');
-  const { procedures, talk } = sharePort({
-    post: (message) => socket.send(pack(message)),
-    onMessage: (listener) => void socket.on('message', (bytes) => listener(unpack(bytes as Buffer))),
-    onState(listener) {
-      listener(true);
-      socket.on('close', () => listener(false));
-    },
-  });
+  const [[response]] = (await Promise.all([once(socket, 'upgrade'), once(socket, 'open')])) as [[IncomingMessage], []];
+  const { procedures, talk } = sharePort(socketPort(socket, response.socket));
   const client = createTRPCClient<Procedures>({ links: [portLink(procedures)] });
   return { client, talk, close: () => socket.close() };
 }

@@ -39,7 +39,7 @@ export class BrowserWindow {
       page,
       media,
       keepFile: (name, content) => files.keep(name, content),
-      onSocket: (socket) => pages.add(socket, { onPort, bridge }),
+      onSocket: (socket, request) => pages.add(socket, request.socket, { onPort, bridge }),
       onFailure: (what, error) => console.error(`The window's request ${what} failed:`, error),
     });
     await this.server.listen();

@@ -11,7 +11,7 @@ type Routes = {
   media: Record<string, MediaHandler>;
   /** Takes a dropped file over and answers its path. */
   keepFile(name: string, content: Readable): Promise<string>;
-  onSocket(socket: WebSocket): void;
+  onSocket(socket: WebSocket, request: IncomingMessage): void;
   onFailure(what: string, error: unknown): void;
 };
 

@@ -1,8 +1,8 @@
+import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
-import { pack, unpack } from '../../../shared/rpc/codec.ts';
-import type { Port } from '../../../shared/rpc/port.ts';
 import { sharePort, type Talk } from '../../../shared/rpc/shared-port.ts';
 import type { ShellNotification, WindowEvent, WindowOptions } from '../desktop-shell.ts';
+import { socketPort } from './socket-port.ts';
 
 const notificationsKept = 20;
 
@@ -25,8 +25,8 @@ export class Pages {
     return this.pages.length;
   }
 
-  add(socket: WebSocket, { bridge, onPort }: Pick<WindowOptions, 'bridge' | 'onPort'>) {
-    const port = socketPort(socket);
+  add(socket: WebSocket, stream: Duplex, { bridge, onPort }: Pick<WindowOptions, 'bridge' | 'onPort'>) {
+    const port = socketPort(socket, stream);
     const { procedures, talk } = sharePort(port);
     for (const [channel, handler] of Object.entries(bridge)) talk.on(channel, handler);
     talk.on('window', (event: WindowEvent) => {
@@ -64,17 +64,4 @@ export class Pages {
     this.notifications.set(id, notification).delete(id - notificationsKept);
     this.ask('notify', { title, body }, id).catch((error: Error) => onFailed?.(error.message));
   }
-}
-
-function socketPort(socket: WebSocket): Port {
-  // Its close follows.
-  socket.on('error', () => {});
-  return {
-    post: (message) => socket.send(pack(message)),
-    onMessage: (listener) => void socket.on('message', (bytes) => listener(unpack(bytes as Buffer))),
-    onState(listener) {
-      listener(socket.readyState === socket.OPEN);
-      socket.on('close', () => listener(false));
-    },
-  };
 }
