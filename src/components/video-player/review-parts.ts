@@ -1,6 +1,6 @@
 import type { DemoSnapshot } from '../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../shared/records/library.ts';
-import type { Screen } from '../app/screen.tsx';
+import { type Screen, screen } from '../app/screen.tsx';
 import type { VideoClock } from './clock/video-clock.ts';
 import type { ReplayViewState } from './view/replay-view.ts';
 
@@ -34,4 +34,6 @@ export const reviewParts: {
   board?: Screen<BoardProps>;
   /** Right of the stage, 288 px wide. */
   notes?: Screen<ReviewProps>;
-} = {};
+} = {
+  board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
+};

@@ -22,7 +22,7 @@ export type BombProgress = Vector & {
 };
 
 const bombItemDefIndex = 49;
-const isBomb = ({ className, itemDefIndex }: DroppedItem) =>
+export const isBomb = ({ className, itemDefIndex }: DroppedItem) =>
   itemDefIndex === bombItemDefIndex || /c4$/i.test(className);
 
 /** Where an item lies at a tick; null before it fell and once it is gone. */

@@ -8,7 +8,8 @@ import {
 } from '../../../shared/maps/radar-calibration.ts';
 import { type RegionCells, regionCells } from '../../../shared/maps/region-cells.ts';
 import { type CellLayout, cellPaths, type HasCell } from './cell-paths.ts';
-import { mapData, type MapPlaces } from './map-data.ts';
+import { mapData } from './map-data.ts';
+import type { MapPlaces } from './read-map-data.ts';
 
 /** One floor's regions as paths in radar pixels, by region number. */
 export type FloorDrawing = {

@@ -1,0 +1,331 @@
+import { tickrateOf } from '../../../shared/game-constants.ts';
+import {
+  levelOfHeight,
+  type RadarCalibration,
+  radarCalibrationOf,
+  radarSizePx,
+} from '../../../shared/maps/radar-calibration.ts';
+import type { ArtifactRound } from '../../../shared/records/artifact.ts';
+import { tickAtWallMs } from '../../../shared/replay/demo-clock.ts';
+import { roundLabel } from '../../../shared/replay/match-rounds.ts';
+import { clockDisplayAt } from '../../../shared/replay/round-clock.ts';
+import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
+import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
+import type { ThemePalette } from '../../../shared/theme/palette.ts';
+import type { VideoClock } from '../clock/video-clock.ts';
+import { BoardCamera } from './board-camera.ts';
+import { BoardGround } from './board-ground.ts';
+import { BoardLoop } from './board-loop.ts';
+import { drawClockCard, layoutClockCard } from './clock-card.ts';
+import { fallbackCalibration } from './fallback-calibration.ts';
+import { type BoardLayout, type BoardMode, type ControlInsets, frameGeometry } from './frame-geometry.ts';
+import type { LayerContext } from './layer-context.ts';
+import type { MapData } from './read-map-data.ts';
+import { paintBoard, type Sight } from './paint-board.ts';
+import type { PlayerDot } from './player-dots.ts';
+import { loadedRadarBitmap } from './radar-cache.ts';
+import { themedRadar } from './radar-tints.ts';
+import type { RoundData, RoundStore } from './round-data.ts';
+import { grow, SmokeLayer } from './smoke-layer.ts';
+import { createTagMemory } from './tag-memory.ts';
+
+/** What the board is told; a running loop always sees the latest. */
+export type BoardInputs = {
+  video: HTMLMediaElement | null;
+  /** The moment on screen, in seconds of the video. */
+  now(): number;
+  clock: VideoClock;
+  mapName: string | undefined;
+  map: MapData | undefined;
+  rounds: readonly ArtifactRound[] | undefined;
+  /** There won't be any. */
+  roundsFailed: boolean;
+  store: RoundStore;
+  mode: BoardMode;
+  povSteamId: string | undefined;
+  levelPin: number | null;
+  trail: LayerContext['trail'];
+  sight?: Sight;
+  insets?: ControlInsets;
+  palette: ThemePalette;
+  reducedMotion: boolean;
+  onRound(round: number): void;
+  onLevel(level: number): void;
+};
+
+const longestStepSeconds = 0.25;
+/** Tags glide for a moment after anything changed. */
+const settleMs = 400;
+const warmMs = 6;
+const clockPx = 17;
+
+/** Owns the canvas: its size, its view, and when it is painted. The layers only draw. */
+export class ReplayBoard {
+  readonly canvas: HTMLCanvasElement;
+  readonly camera: BoardCamera;
+  /** What the last painting showed. */
+  painted:
+    | { tick: number; round: RoundData; dots: readonly PlayerDot[]; scale: number; left: number; top: number }
+    | undefined;
+  private inputs: BoardInputs | undefined;
+  private readonly loop: BoardLoop;
+  private readonly ground = new BoardGround();
+  private readonly smokes = new SmokeLayer();
+  private readonly tags = createTagMemory();
+  private layout: BoardLayout | undefined;
+  private lastPaintMs = 0;
+  private busyUntilMs = 0;
+  private animationSeconds = 0;
+  /** 0 while the match runs at its own speed, 1 when it stands. */
+  private still = 1;
+  private currentRound: number | undefined;
+  private level = 0;
+  private warmed: RoundData | undefined;
+
+  constructor(canvas: HTMLCanvasElement) {
+    this.canvas = canvas;
+    this.loop = new BoardLoop((timestampMs) => this.paint(timestampMs));
+    this.camera = new BoardCamera({
+      square: () => this.measure().square,
+      reducedMotion: () => this.inputs?.reducedMotion ?? false,
+      onChange: this.wake,
+    });
+  }
+
+  get isResting() {
+    return !this.loop.isRunning;
+  }
+
+  update(inputs: BoardInputs) {
+    this.inputs = inputs;
+    this.layout = undefined;
+    this.wake();
+  }
+
+  readonly wake = () => {
+    this.busyUntilMs = performance.now() + settleMs;
+    this.loop.wake();
+  };
+
+  /** After fonts arrived. */
+  redrawGround() {
+    this.ground.forget();
+    this.wake();
+  }
+
+  /** The last picture stays, fitted in, until the next one is painted. */
+  resize(width: number, height: number) {
+    this.layout = undefined;
+    const ratio = window.devicePixelRatio || 1;
+    const [widthPx, heightPx] = [Math.round(width * ratio), Math.round(height * ratio)];
+    const { canvas } = this;
+    if (widthPx <= 0 || heightPx <= 0) return;
+    if (canvas.width !== widthPx || canvas.height !== heightPx) {
+      const old = this.painted && new OffscreenCanvas(canvas.width, canvas.height);
+      old?.getContext('2d')?.drawImage(canvas, 0, 0);
+      canvas.width = widthPx;
+      canvas.height = heightPx;
+      if (old) {
+        const scale = Math.min(widthPx / old.width, heightPx / old.height);
+        const [fitWidth, fitHeight] = [old.width * scale, old.height * scale];
+        canvas
+          .getContext('2d')
+          ?.drawImage(old, (widthPx - fitWidth) / 2, (heightPx - fitHeight) / 2, fitWidth, fitHeight);
+      }
+    }
+    this.wake();
+  }
+
+  /** Until something wakes it. */
+  rest() {
+    this.loop.stop();
+  }
+
+  dispose() {
+    this.loop.dispose();
+  }
+
+  /** Measured once, until something moves. */
+  private measure(): BoardLayout {
+    if (!this.layout) {
+      const canvas = this.canvas.getBoundingClientRect();
+      const side = this.inputs?.mode === 'full' ? canvas.height : canvas.width;
+      const square = new DOMRect(canvas.left + (canvas.width - side) / 2, canvas.top, side, side);
+      const covers = this.canvas.parentElement?.querySelectorAll('[data-board-cover]') ?? [];
+      const rectOf = (name: string) => {
+        const element = [...covers].find((cover) => cover.getAttribute('data-board-cover') === name);
+        const rect = element?.getBoundingClientRect();
+        return this.inputs?.mode === 'full' && rect?.width && rect.height ? rect : undefined;
+      };
+      this.layout = {
+        canvas,
+        square,
+        roster: rectOf('roster'),
+        rightRoster: rectOf('rightRoster'),
+        levelControl: rectOf('levelControl'),
+        rosterShown: true,
+      };
+    }
+    return this.layout;
+  }
+
+  /** Answers whether there is more to paint. */
+  paint(nowMs: number): boolean {
+    const { inputs, canvas } = this;
+    const ctx = canvas.width ? canvas.getContext('2d') : null;
+    if (!inputs || !ctx) return false;
+    const { video, palette } = inputs;
+    const elapsed = Math.min(longestStepSeconds, Math.max(0, (nowMs - this.lastPaintMs) / 1000));
+    this.lastPaintMs = nowMs;
+    const isMoving = Boolean(video && !video.paused && !video.ended);
+    const target = isMoving && !video!.seeking && video!.playbackRate <= 1 ? 0 : 1;
+    this.still += Math.sign(target - this.still) * Math.min(elapsed * 4, Math.abs(target - this.still));
+    this.animationSeconds += elapsed * (1 - this.still);
+
+    const tick = this.tickNow(inputs);
+    const round =
+      tick === undefined
+        ? undefined
+        : inputs.rounds?.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
+    if (round && round.round !== this.currentRound) {
+      this.currentRound = round.round;
+      inputs.onRound(round.round);
+    }
+    if (tick === undefined || !inputs.rounds) {
+      this.drawMessage(
+        ctx,
+        inputs.roundsFailed ? "Round data isn't available\n(restart the app if it just updated)" : 'Loading demo data',
+        palette,
+      );
+      return isMoving;
+    }
+    const shown = this.currentRound === undefined ? undefined : inputs.store.get(this.currentRound);
+    this.drawRound(ctx, inputs, shown, tick, nowMs);
+    if (shown && shown !== this.warmed) this.warmSmokes(shown);
+    return (
+      isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.smokes.isGrowing || nowMs < this.busyUntilMs
+    );
+  }
+
+  private tickNow({ clock: { sync, videoStartTime, nudgeMs }, now }: BoardInputs): number | undefined {
+    return sync ? Math.max(0, tickAtWallMs(sync, videoStartTime - nudgeMs + now() * 1000)) : undefined;
+  }
+
+  private drawRound(
+    ctx: CanvasRenderingContext2D,
+    inputs: BoardInputs,
+    shown: RoundData | undefined,
+    tick: number,
+    nowMs: number,
+  ) {
+    const { mode, map, mapName, palette, insets } = inputs;
+    const isFull = mode === 'full';
+    const cal = (mapName && radarCalibrationOf(mapName)) || (shown && fallbackCalibration(shown.data));
+    const geometry = frameGeometry(this.measure(), this.canvas, { mode, insets });
+    const { frame, cssSide, clockAvoid, tagAvoid, textArea } = geometry;
+    if (!cal) {
+      this.drawMessage(ctx, 'Loading demo data', palette);
+      return;
+    }
+    const view = this.camera.viewAt(nowMs);
+    const pixelRatio = frame.side / cssSide;
+    const scale = (frame.side / radarSizePx) * view.scale;
+    const left = frame.x + view.x * pixelRatio;
+    const top = frame.y + view.y * pixelRatio;
+    this.chooseLevel(inputs, cal, shown, tick);
+    const { level } = this;
+    const address = map?.radars[level];
+    const bitmap = address ? loadedRadarBitmap(address) : undefined;
+    const radar = address && bitmap ? themedRadar(address, bitmap, palette) : undefined;
+    const backgroundAlpha = isFull ? 1 : 0.88;
+    const place = { cal, level, frame, scale, left, top, palette };
+    this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
+    if (!shown) return;
+
+    const dots = paintBoard(
+      {
+        ...place,
+        ctx,
+        round: shown,
+        tick,
+        povSteamId: inputs.povSteamId,
+        cssSide,
+        trail: inputs.trail,
+        sight: inputs.sight,
+        tagMemory: this.tags,
+        tagAvoid,
+        hasNames: isFull,
+        reducedMotion: inputs.reducedMotion,
+        animationSeconds: this.animationSeconds,
+        clockSeconds: nowMs / 1000,
+      },
+      this.smokes,
+    );
+    this.painted = { tick, round: shown, dots, scale, left, top };
+    if (!isFull) return;
+    const { round, bomb = [] } = shown.data;
+    const clock = clockDisplayAt(tick, round, tickrateOf(shown.data), bomb);
+    if (!clock) return;
+    const bounds = textArea ?? { x0: 0, y0: 0, x1: this.canvas.width, y1: this.canvas.height };
+    const content = { ...clock, label: roundLabel(round.round) };
+    const size = Math.round(clockPx * pixelRatio);
+    drawClockCard(ctx, layoutClockCard(content, size, bounds, 0, clockAvoid, palette, pixelRatio), palette);
+  }
+
+  /** The pinned floor, else that of the player shown, else the one with most players. */
+  private chooseLevel(
+    { levelPin, povSteamId, onLevel }: BoardInputs,
+    cal: RadarCalibration,
+    shown: RoundData | undefined,
+    tick: number,
+  ) {
+    let level = levelPin;
+    if (cal.levels.length < 2) level = 0;
+    else if (level === null && shown) {
+      const samples = shown.ser.map((series) => ({ series, sample: samplePlayerAt(series, tick) }));
+      const alive = samples.filter(({ sample }) => sample?.alive);
+      const own = alive.find(({ series }) => series.steamId === povSteamId)?.sample;
+      const below = alive.filter(({ sample }) => levelOfHeight(cal, sample!.z) === 1).length;
+      level = own ? levelOfHeight(cal, own.z) : alive.length ? Number(below > alive.length / 2) : this.level;
+    }
+    if (level === null || level === this.level) return;
+    this.level = level;
+    onLevel(level);
+  }
+
+  /** Grows the round's clouds while the page has nothing else to do, so that jumps find them ready. */
+  private warmSmokes(round: RoundData) {
+    this.warmed = round;
+    const replays = (round.data.utility ?? []).flatMap(({ smokeVoxels, endTick }) => {
+      const replay = smokeVoxels && smokeReplayOf(smokeVoxels, endTick);
+      return replay ? [replay] : [];
+    });
+    const next = () => {
+      const replay = replays[0];
+      if (!replay || this.warmed !== round) return;
+      grow(replay, Infinity, performance.now() + warmMs);
+      if (replay.steps.length === replay.stepCount) replays.shift();
+      requestIdleCallback(next);
+    };
+    requestIdleCallback(next);
+  }
+
+  private drawMessage(ctx: CanvasRenderingContext2D, message: string, palette: ThemePalette) {
+    const { frame } = frameGeometry(this.measure(), this.canvas, { mode: this.inputs!.mode });
+    ctx.resetTransform();
+    ctx.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    ctx.fillStyle = palette.boardBg;
+    ctx.fillRect(0, 0, this.canvas.width, this.canvas.height);
+    const scale = frame.side / radarSizePx;
+    ctx.setTransform(scale, 0, 0, scale, frame.x, frame.y);
+    ctx.fillStyle = palette.mutedForeground;
+    ctx.font = `${Math.round(radarSizePx * 0.032)}px ${palette.fontSans}`;
+    ctx.textAlign = 'center';
+    ctx.textBaseline = 'middle';
+    const lines = message.split('\n');
+    for (const [i, line] of lines.entries()) {
+      ctx.fillText(line, radarSizePx / 2, radarSizePx / 2 + (i - (lines.length - 1) / 2) * radarSizePx * 0.05);
+    }
+    ctx.resetTransform();
+  }
+}
