@@ -1,19 +1,10 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect } from 'vitest';
 import { connect } from '../pretend/connect-page.ts';
-import { runFfmpeg } from '../pretend/recording.ts';
+import { addMatch } from './add-match.ts';
 import { journey } from './journey.ts';
 
 journey('a match that plays lets itself be rewritten, and plays on', async ({ app, pc }) => {
-  const library = join(pc.folder, 'My matches #1');
-  pc.writeSettings({ onboardingComplete: true, outputPath: library });
-  mkdirSync(library);
-  const videoPath = join(library, 'match.mkv');
-  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=60', '-f', 'lavfi', '-i', 'sine=d=60', videoPath]);
-  const metadata = { id: 'match', mapName: 'de_nuke', ctScore: 13, tScore: 4, timestamp: Date.UTC(2026, 0, 31) };
-  writeFileSync(join(library, 'match.json'), JSON.stringify({ schemaVersion: 2, metadata, events: [], notes: [] }));
-
+  const videoPath = await addMatch(pc);
   await app.open();
   const { page } = app;
   await page.evaluate(() => (location.hash = '#/review/match?time=20&play'));

@@ -1,7 +1,12 @@
+import { globSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { addMatch } from './add-match.ts';
 import { journey } from './journey.ts';
 import { seriousFaults } from './serious-faults.ts';
+
+const root = join(import.meta.dirname, '../..');
 
 const look = (page: Page) =>
   page.evaluate(() => ({
@@ -55,7 +60,30 @@ journey('settings that nobody can read never keep the window from opening', asyn
   await app.page.getByRole('heading', { name: 'Shortcuts' }).waitFor();
 });
 
-journey('every page opens by keyboard alone, and assistive tools find their way', async ({ app }) => {
+/** Whatever a screen remembers between starts. */
+const rememberedNames = globSync('src/components/**/*.{ts,tsx}', { cwd: root }).flatMap((file) =>
+  Array.from(
+    readFileSync(join(root, file), 'utf8').matchAll(/remembered(?:<.*?>)?\(\s*'(.*?)'/g),
+    ([, name]) => name ?? '',
+  ),
+);
+
+journey('no damaged memory keeps the window or a match from opening', async ({ app, pc }) => {
+  await addMatch(pc);
+  expect(rememberedNames).toContain('tolvanex.sound.v1');
+  for (const damaged of [null, 'damaged', { volume: 'loud' }]) {
+    const memory = Object.fromEntries(rememberedNames.map((name) => [name, damaged]));
+    writeFileSync(join(pc.profile, 'window-memory.json'), JSON.stringify(memory));
+    await app.open();
+    await app.page.evaluate(() => (location.hash = '#/review/match'));
+    await app.page.locator('video').waitFor();
+    await app.page.goto('about:blank');
+    await app.process.quit();
+  }
+});
+
+journey('every page opens by keyboard alone, and assistive tools find their way', async ({ app, pc }) => {
+  await addMatch(pc);
   await app.open();
   const { page } = app;
   await page.getByRole('button', { name: 'CS2 closed' }).waitFor();
@@ -74,4 +102,7 @@ journey('every page opens by keyboard alone, and assistive tools find their way'
     await page.getByRole('link', { name, exact: true }).and(page.locator('[aria-current=page]')).waitFor();
     expect(await seriousFaults(page)).toEqual([]);
   }
+  await page.evaluate(() => (location.hash = '#/review/match'));
+  await page.locator('video').waitFor();
+  expect(await seriousFaults(page)).toEqual([]);
 });

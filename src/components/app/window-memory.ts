@@ -19,16 +19,25 @@ export type Remembered<Value> = {
   use(): Value;
 };
 
+/** Whether a stored value has the shape of the first one. Where that had nothing, anything may follow. */
+function isLike(value: unknown, initial: unknown): boolean {
+  if (initial === null || initial === undefined) return true;
+  if (value === null || typeof value !== typeof initial || Array.isArray(value) !== Array.isArray(initial))
+    return false;
+  if (typeof initial !== 'object' || Array.isArray(initial)) return true;
+  return Object.entries(initial).every(([key, part]) => isLike((value as Record<string, unknown>)[key], part));
+}
+
 /**
  * View state that outlives a restart:
  *
  *     const panel = remembered('tolvanex.notes-panel.v1', { open: true });
  *
- * A value of another shape gets the next version's name.
+ * A value of another shape gets the next version's name; a damaged one counts as missing.
  */
 export function remembered<Value>(name: `tolvanex.${string}.v${number}`, initial: Value): Remembered<Value> {
   const listeners = new Set<() => void>();
-  const get = () => (name in memory ? (memory[name] as Value) : initial);
+  const get = () => (name in memory && isLike(memory[name], initial) ? (memory[name] as Value) : initial);
   const subscribe = (listener: () => void) => {
     listeners.add(listener);
     return () => {
