@@ -1,6 +1,7 @@
 import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { newestFirst } from '../../shared/library/list-updates.ts';
+import type { LibraryVideo } from '../../shared/records/library.ts';
 import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
@@ -10,7 +11,7 @@ const wholePath = z.string().refine(isAbsolute, 'a whole path');
 export const videoRouter = router({
   /** The library's matches, newest first: the window reads them through `useLibraryVideos`. */
   list: procedure.subscription((call) =>
-    followList(
+    followList<LibraryVideo>(
       followState(call, 'matchesListed', () => call.ctx.library.lists.matches.list),
       newestFirst,
     ),

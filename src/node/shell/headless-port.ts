@@ -1,4 +1,5 @@
 import { createInterface } from 'node:readline';
+import { VideoRecord } from '../../shared/library/kept-video.ts';
 import type { Port, Reply, Request } from '../../shared/rpc/port.ts';
 
 /** Procedure calls as JSON lines, for tests and scripts. A line with `now` sets the clock instead. */
@@ -45,7 +46,7 @@ export class HeadlessPort implements Port {
   }
 
   private write(message: object) {
-    process.stdout.write(`${JSON.stringify(message, plainArrays)}\n`);
+    process.stdout.write(`${lineOf(message)}\n`);
   }
 }
 
@@ -58,10 +59,19 @@ function parse(line: string): Request | { now: number } | undefined {
   }
 }
 
-/** JSON knows neither typed arrays nor sets and maps. */
-function plainArrays(this: Record<string, unknown>, key: string, json: unknown): unknown {
-  // A Buffer has become an object of its own kind by now.
-  const value = this[key];
+function lineOf(message: object): string {
+  const texts: string[] = [];
+  const line = JSON.stringify(message, function (this: Record<string, unknown>, key: string, json: unknown) {
+    const value = this[key];
+    // Thousands of matches would take seconds to look through.
+    if (value instanceof VideoRecord) return `\0${texts.push(JSON.stringify(value)) - 1}`;
+    return plain(value, json);
+  });
+  return texts.length > 0 ? line.replace(/"\\u0000(\d+)"/g, (marker, i) => texts[i] ?? marker) : line;
+}
+
+/** JSON knows neither typed arrays nor sets and maps. A Buffer has become an object of its own kind by now. */
+function plain(value: unknown, json: unknown): unknown {
   if (ArrayBuffer.isView(value) && !(value instanceof DataView)) return Array.from(value as Uint8Array);
   if (value instanceof Set) return [...value];
   if (value instanceof Map) return Object.fromEntries(value);

@@ -6,6 +6,7 @@ import type { SettingsStore } from '../settings/settings-store.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { ClipList } from './clips/clip-list.ts';
 import { LiveList } from './lists/live-list.ts';
+import { MatchCache } from './matches/match-cache.ts';
 import { MatchList } from './matches/match-list.ts';
 import { EmptyNotesIndex } from './notes/empty-notes-index.ts';
 import type { CalloutsOf } from './notes/note-places.ts';
@@ -13,7 +14,7 @@ import { NotesList } from './notes/notes-list.ts';
 import type { EventDataLoader } from './sidecar/event-data-loader.ts';
 
 type Needs = {
-  paths: { heldMatches: string; emptyNotes: string };
+  paths: { heldMatches: string; emptyNotes: string; matchCache: string };
   settings: SettingsStore;
   appEvents: AppEvents;
   eventData: EventDataLoader;
@@ -43,6 +44,7 @@ export class LibraryLists {
     this.matches = new MatchList({
       ...needs,
       matchFolders,
+      cache: new MatchCache({ path: paths.matchCache, log }),
       videoTree: () => settings.getSettings().videoTree ?? [],
       onChanged: () => appEvents.emit('matchesListed'),
     });

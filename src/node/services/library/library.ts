@@ -22,7 +22,7 @@ import { EventDataLoader } from './sidecar/event-data-loader.ts';
 import { VideoDeletion } from './video-deletion.ts';
 
 type Needs = {
-  paths: { heldMatches: string; povRenders: string; emptyNotes: string };
+  paths: { heldMatches: string; povRenders: string; emptyNotes: string; matchCache: string };
   settings: SettingsStore;
   gameState: GameStateStore;
   appEvents: AppEvents;

@@ -22,6 +22,8 @@ export const profilePaths = (profile: string) => ({
   capture: join(profile, 'capture'),
   /** Read from the videos; may be deleted at any time. */
   frameTimes: join(profile, 'frame-times'),
+  /** What the list told of each match, likewise. */
+  matchCache: join(profile, 'matches.cache'),
   /** Sidecars without notes, likewise. */
   emptyNotes: join(profile, 'empty-notes.json'),
   /** Copied over and over for matches without a recording. */

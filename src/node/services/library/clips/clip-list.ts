@@ -17,8 +17,6 @@ type Needs = {
 
 type ClipFile = Scanned & { clip: LibraryClip };
 
-const filesAtOnce = 16;
-
 /** The clips in their folder. */
 export class ClipList extends WatchedList<ClipFile, LibraryClip> {
   private readonly needs: Needs;
@@ -26,7 +24,7 @@ export class ClipList extends WatchedList<ClipFile, LibraryClip> {
   constructor(needs: Needs) {
     super({
       scan: () => this.findClips(),
-      build: async ({ clip }) => ({ entry: clip, cacheable: true }),
+      build: async (files) => files.map(({ clip }) => ({ entry: clip, cacheable: true })),
       assemble: (clips) => clips.toSorted(newestFirst.compare),
       onChanged: needs.onChanged,
     });
@@ -37,7 +35,7 @@ export class ClipList extends WatchedList<ClipFile, LibraryClip> {
     const { folder, log } = this.needs;
     try {
       const names = (await readdir(folder())).filter((name) => extname(name).toLowerCase() === '.mp4');
-      const found = await inParallel(names, filesAtOnce, (name) => this.read(name));
+      const found = await inParallel(names, (name) => this.read(name));
       return found.filter((item) => item !== null);
     } catch (error) {
       if (!isMissingError(error)) log.error('Error sending clips:', error);

@@ -13,7 +13,7 @@ type Options = {
 };
 
 /** Files often change several times in a row. */
-const pauseMs = 40;
+const pauseMs = 20;
 
 /** Keeps a list true to its folder. */
 export class LiveList {

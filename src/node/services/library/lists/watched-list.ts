@@ -4,22 +4,28 @@ export type Scanned = { key: string; version: string };
 /** `cacheable` false reads the item again next time. Null entries aren't listed. */
 export type Built<Entry> = { entry: Entry | null; cacheable: boolean };
 
+/** What was read before, by key. */
+export type KnownEntries<Entry> = Map<string, { version: string; entry: Entry | null }>;
+
 export type ListSource<Item extends Scanned, Entry> = {
-  /** What is there now; null when that can't be told, and the list stays as it is. */
+  /** What is there now, the most wanted first; null when that can't be told, and the list stays as it is. */
   scan(): Promise<Item[] | null>;
-  build(item: Item): Promise<Built<Entry>>;
+  /** Takes those that are new or have changed. */
+  build(items: readonly Item[]): Promise<Built<Entry>[]>;
   /** Puts the entries in order. */
   assemble(entries: Entry[]): Entry[];
   onChanged(): void;
+  /** Brings back what an earlier run of the app has read. */
+  load?(): Promise<KnownEntries<Entry>>;
+  save?(known: KnownEntries<Entry>): void;
 };
 
-/** Files read at the same time. */
-const filesAtOnce = 16;
+const shownFirst = 50;
 
 /** A list made from files, which reads only those that have changed. Entries that haven't stay the same objects. */
 export class WatchedList<Item extends Scanned, Entry> {
   private entries: readonly Entry[] | undefined;
-  private cache = new Map<string, { version: string; entry: Entry | null }>();
+  private known: KnownEntries<Entry> | undefined;
   private running: Promise<void> | undefined;
   private next: Promise<void> | undefined;
   private readonly source: ListSource<Item, Entry>;
@@ -47,21 +53,35 @@ export class WatchedList<Item extends Scanned, Entry> {
   }
 
   private async scan() {
-    const items = await this.source.scan();
+    const { source } = this;
+    const [items, known] = await Promise.all([source.scan(), this.known ?? source.load?.() ?? new Map()]);
+    this.known = known;
     if (!items) {
       if (!this.entries) this.show([]);
       return;
     }
-    const cache: typeof this.cache = new Map();
-    const entries = await inParallel(items, filesAtOnce, async (item) => {
-      const known = this.cache.get(item.key);
-      const isKnown = known?.version === item.version;
-      const { entry, cacheable } = isKnown ? { ...known, cacheable: true } : await this.source.build(item);
-      if (cacheable) cache.set(item.key, { version: item.version, entry });
-      return entry;
+    const current: KnownEntries<Entry> = new Map();
+    const changed = items.filter(({ key, version }) => {
+      const before = known.get(key);
+      if (before?.version !== version) return true;
+      current.set(key, before);
+      return false;
     });
-    this.cache = cache;
-    this.show(this.source.assemble(entries.filter((entry) => entry !== null) as Entry[]));
+    const add = async (part: readonly Item[]) => {
+      const built = await source.build(part);
+      for (const [i, { key, version }] of part.entries()) {
+        const { entry, cacheable } = built[i]!;
+        current.set(key, { version: cacheable ? version : '', entry });
+      }
+      const entries = items.flatMap(({ key }) => current.get(key)?.entry ?? []);
+      this.show(source.assemble(entries as Entry[]));
+    };
+    // Nobody should have to wait for thousands of files to see the first.
+    const isLongWait = !this.entries && changed.length > 4 * shownFirst;
+    if (isLongWait) await add(changed.splice(0, shownFirst));
+    await add(changed);
+    this.known = current;
+    source.save?.(current);
   }
 
   private show(entries: readonly Entry[]) {
@@ -73,10 +93,12 @@ export class WatchedList<Item extends Scanned, Entry> {
   }
 }
 
+/** Files read at the same time. */
+const atOnce = 16;
+
 /** Results in the order of the items. */
 export async function inParallel<Item, Result>(
   items: readonly Item[],
-  atOnce: number,
   work: (item: Item) => Promise<Result>,
 ): Promise<Result[]> {
   const results: Result[] = [];

@@ -1,55 +1,58 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { readdir } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
+import { extname, join } from 'node:path';
+import { type KeptVideo, keptVideo } from '../../../../shared/library/kept-video.ts';
 import { newestFirst } from '../../../../shared/library/list-updates.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
-import type { LibraryVideo, VideoTreeNode } from '../../../../shared/records/library.ts';
+import type { VideoTreeNode } from '../../../../shared/records/library.ts';
+import { askWorker } from '../../../ask-worker.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isMissingError } from '../../storage/files/missing-file.ts';
+import { statAll } from '../../storage/files/stat-all.ts';
 import { type Built, inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';
-import { libraryVideoOf } from './library-video.ts';
+import type { MatchCache } from './match-cache.ts';
+import { type MatchFile, type ReadAhead, readMatch } from './read-match.ts';
 
 type Needs = {
   /** The library first, then the folders of matches that wait for it. */
   matchFolders(): string[];
   videoTree(): readonly VideoTreeNode[];
   eventData: EventDataLoader;
+  cache: MatchCache;
   onChanged(): void;
   log: AppLog;
 };
 
-type MatchFiles = Scanned & { size: number; created: number; youtubeVideoId?: string };
-
 const videoEndings = ['.mkv', '.mka'];
-const filesAtOnce = 16;
+/** To start another process for fewer takes longer than to read them. */
+const matchesPerWorker = 100;
+const maxWorkers = 4;
 
 /** Every match whose video and sidecar are both there. */
-export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
+export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
   private readonly needs: Needs;
 
   constructor(needs: Needs) {
     super({
       scan: () => this.findMatches(),
-      build: (item) => this.read(item),
+      build: (files) => this.read(files),
       assemble: (videos) => videos.toSorted(newestFirst.compare),
       onChanged: needs.onChanged,
+      load: () => needs.cache.load(),
+      save: (known) => needs.cache.save(known),
     });
     this.needs = needs;
   }
 
   /** One match by its files; null when it has no sidecar that can be read. */
-  async lookUp(videoPath: string): Promise<LibraryVideo | null> {
-    const item = await this.findMatch(videoPath, this.youtubeIds());
-    return item && (await this.read(item)).entry;
+  async lookUp(videoPath: string): Promise<KeptVideo | null> {
+    const { eventData, log } = this.needs;
+    const [file] = await this.describe([videoPath]);
+    return file ? (await readMatch(file, eventData, log)).entry : null;
   }
 
-  private youtubeIds() {
-    return new Map(
-      this.needs.videoTree().flatMap((node) => (node.droppable ? [] : [[node.data.path, node.data.youtubeVideoId]])),
-    );
-  }
-
-  private async findMatches(): Promise<MatchFiles[] | null> {
+  private async findMatches() {
     const [library, ...others] = await Promise.allSettled(this.needs.matchFolders().map(listMatches));
     const held = others.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     if (library?.status === 'rejected' && held.length === 0) {
@@ -57,36 +60,55 @@ export class MatchList extends WatchedList<MatchFiles, LibraryVideo> {
       if (!isMissingError(library.reason)) this.needs.log.error('Error sending videos:', library.reason);
       return null;
     }
-    const paths = library?.status === 'fulfilled' ? [...library.value, ...held] : held;
-    const youtubeIds = this.youtubeIds();
-    const found = await inParallel(paths, filesAtOnce, (path) => this.findMatch(path, youtubeIds));
-    return found.filter((item) => item !== null);
+    const found = await this.describe(library?.status === 'fulfilled' ? [...library.value, ...held] : held);
+    return found.toSorted((a, b) => b.created - a.created);
   }
 
-  private async findMatch(key: string, youtubeIds: Map<string, string | undefined>): Promise<MatchFiles | null> {
-    try {
-      const [video, json] = await Promise.all([stat(key), stat(sidecarPathOf(key))]);
+  private async describe(videoPaths: readonly string[]): Promise<(MatchFile & Scanned)[]> {
+    const youtubeIds = new Map(
+      this.needs.videoTree().flatMap((node) => (node.droppable ? [] : [[node.data.path, node.data.youtubeVideoId]])),
+    );
+    const found = await statAll(videoPaths.flatMap((path) => [path, sidecarPathOf(path)]));
+    return videoPaths.flatMap((key, i) => {
+      const [video, json] = found.slice(i * 2, i * 2 + 2);
+      const failure = [video, json].find((result) => result instanceof Error);
+      if (failure && !isMissingError(failure)) this.needs.log.error('Error processing video file:', failure);
+      if (!video || !json || video instanceof Error || json instanceof Error) return [];
       const youtubeVideoId = youtubeIds.get(key);
       const parts = [json.mtimeMs, json.ctimeMs, json.size, video.mtimeMs, video.size, youtubeVideoId ?? ''];
       return { key, version: parts.join(':'), size: video.size, created: video.mtimeMs, youtubeVideoId };
-    } catch (error) {
-      if (!isMissingError(error)) this.needs.log.error('Error processing video file:', error);
-      return null;
-    }
+    });
   }
 
-  private async read({ key: path, size, created, youtubeVideoId }: MatchFiles): Promise<Built<LibraryVideo>> {
+  private async read(files: readonly (MatchFile & Scanned)[]): Promise<Built<KeptVideo>[]> {
     const { eventData, log } = this.needs;
-    const sidecarPath = sidecarPathOf(path);
-    try {
-      const loaded = eventData.loadEventData(sidecarPath, await readFile(sidecarPath, 'utf8'));
-      if (!loaded) return { entry: null, cacheable: false };
-      const entry = libraryVideoOf({ path, name: basename(path), size, created, youtubeVideoId }, loaded.eventData);
-      return { entry, cacheable: !loaded.migrated };
-    } catch (error) {
-      if (!isMissingError(error)) log.error(`Error loading event data from ${sidecarPath}:`, error);
-      return { entry: null, cacheable: false };
-    }
+    const ahead = files.length >= matchesPerWorker ? await this.readAhead(files) : [];
+    return inParallel([...files.entries()], async ([i, file]) => {
+      const known = ahead[i];
+      return known ? { entry: known, cacheable: true } : readMatch(file, eventData, log);
+    });
+  }
+
+  /** A whole library at once is too much for the process that everything waits for. */
+  private async readAhead(files: readonly MatchFile[]): Promise<(KeptVideo | null)[]> {
+    const { log } = this.needs;
+    const workerCount = Math.min(maxWorkers, availableParallelism(), Math.floor(files.length / matchesPerWorker));
+    const share = Math.ceil(files.length / workerCount);
+    const shares = Array.from({ length: workerCount }, (_, i) => files.slice(i * share, (i + 1) * share));
+    const worker = join(import.meta.dirname, 'match-reader-worker');
+    const answers = await Promise.all(
+      shares.map(async (part) => {
+        try {
+          const { matches, lines } = await askWorker<ReadAhead>(worker, part);
+          for (const { level, line } of lines) log[level](line);
+          return matches.map((match) => match && keptVideo(match));
+        } catch (error) {
+          log.warn('Matches are read one by one:', error);
+          return part.map(() => null);
+        }
+      }),
+    );
+    return answers.flat();
   }
 }
 

@@ -17,7 +17,10 @@ type Markers = Pick<
 /** The events by what the screens mark. Kills, deaths and assists are the player's own. */
 export function matchMarkers(events: readonly MatchEvent[], isOwnName: (name: string) => boolean): Markers {
   const all = <Type extends MatchEventType>(...types: Type[]) =>
-    events.filter((event): event is MatchEventOf<Type> => (types as string[]).includes(event.type));
+    events
+      .filter((event): event is MatchEventOf<Type> => (types as string[]).includes(event.type))
+      // The screens have their own clock, and a library holds hundreds of thousands of markers.
+      .map(({ roundTimeSeconds: _seconds, ...event }) => event as MatchEventOf<Type>);
   const own = <Type extends 'kill' | 'death' | 'assist' | 'multiKill'>(type: Type) =>
     all(type).filter((event) => isOwnName((event as { playerName: string }).playerName));
   const deathMarkers = own('death');

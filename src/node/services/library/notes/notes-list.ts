@@ -1,9 +1,10 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { latestMatchFirst } from '../../../../shared/library/list-updates.ts';
 import type { LibraryNotes } from '../../../../shared/records/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isMissingError } from '../../storage/files/missing-file.ts';
+import { statAll } from '../../storage/files/stat-all.ts';
 import { type Built, inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';
 import type { EmptyNotesIndex } from './empty-notes-index.ts';
@@ -23,8 +24,6 @@ type Needs = {
 
 type NotesFile = Scanned & { videoPath: string; videoExists: boolean };
 
-const filesAtOnce = 16;
-
 /** The notes of every match, also of those whose video is gone. */
 export class NotesList extends WatchedList<NotesFile, LibraryNotes> {
   private keys: ReadonlySet<string> = new Set();
@@ -33,7 +32,7 @@ export class NotesList extends WatchedList<NotesFile, LibraryNotes> {
   constructor(needs: Needs) {
     super({
       scan: () => this.findSidecars(),
-      build: (item) => this.read(item),
+      build: (items) => inParallel(items, (item) => this.read(item)),
       assemble: (matches) => {
         needs.index.save(this.keys);
         return matches.toSorted(latestMatchFirst.compare);
@@ -49,20 +48,19 @@ export class NotesList extends WatchedList<NotesFile, LibraryNotes> {
     try {
       const proFolders = await listFolder(proFolder());
       const folders = [...matchFolders(), ...proFolders.map((name) => join(proFolder(), name))];
-      const found = (await inParallel(folders, filesAtOnce, listSidecars)).flat();
-      const files = await inParallel(found, filesAtOnce, (file) => this.addVersion(file));
-      const there = files.filter((file) => file !== null);
+      const found = (await inParallel(folders, listSidecars)).flat();
+      const facts = await statAll(found.map(({ key }) => key));
+      const there = found.flatMap((file, i) => {
+        const fact = facts[i];
+        if (!fact || fact instanceof Error) return [];
+        return { ...file, version: [fact.mtimeMs, fact.ctimeMs, fact.size, file.videoExists].join(':') };
+      });
       this.keys = new Set(there.map(({ key }) => key));
       return there;
     } catch (error) {
       log.error('Error getting all notes:', error);
       return [];
     }
-  }
-
-  private async addVersion(file: Omit<NotesFile, 'version'>): Promise<NotesFile | null> {
-    const found = await stat(file.key).catch(() => null);
-    return found && { ...file, version: [found.mtimeMs, found.ctimeMs, found.size, file.videoExists].join(':') };
   }
 
   private async read({ key, version, videoPath, videoExists }: NotesFile): Promise<Built<LibraryNotes>> {

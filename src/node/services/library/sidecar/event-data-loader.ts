@@ -15,9 +15,12 @@ export type LoadedEventData = {
 export class EventDataLoader {
   private readonly reported = new Set<string>();
   private readonly log: AppLog;
+  private readonly rewrites: boolean;
 
-  constructor({ log }: { log: AppLog }) {
+  /** `rewrites` false leaves old files as they are: only the main process may write them. */
+  constructor({ log, rewrites = true }: { log: AppLog; rewrites?: boolean }) {
     this.log = log;
+    this.rewrites = rewrites;
   }
 
   /** Takes the text of the sidecar at `path`; null when it makes no sense. */
@@ -38,7 +41,7 @@ export class EventDataLoader {
         const what = `${removed} removed, ${added} restored`;
         this.reportOnce('info', path, `Kills corrected from the demo in ${name}: ${what}`);
       }
-      if (migrated) void this.writeMigrated(path);
+      if (migrated && this.rewrites) void this.writeMigrated(path);
       return { eventData: { ...sidecar, events: [...events] }, migrated };
     } catch (error) {
       this.log.error(`Error loading event data from ${path}:`, error);

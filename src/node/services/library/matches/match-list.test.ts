@@ -1,0 +1,107 @@
+import { mkdir, mkdtemp, readFile, rename, rm, truncate, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LibraryVideo, VideoTreeNode } from '../../../../shared/records/library.ts';
+import { pack, unpack } from '../../../../shared/rpc/codec.ts';
+import { EventDataLoader } from '../sidecar/event-data-loader.ts';
+import { MatchCache } from './match-cache.ts';
+import { MatchList } from './match-list.ts';
+
+const matchCount = 250;
+const kill = {
+  type: 'kill',
+  timestamp: 5,
+  round: 1,
+  playerName: 'Zoë',
+  weapon: 'awp',
+  isHeadshot: true,
+  roundKillCount: 1,
+};
+
+let home: string;
+let folder: string;
+let cachePath: string;
+const lines: string[] = [];
+const write = (line: string) => void lines.push(line);
+const log = { debug: write, info: write, warn: write, error: write };
+const path = (name: string) => join(folder, name);
+
+async function addMatch(id: string, more = {}) {
+  const metadata = { id, mapName: 'de_nuke', ctScore: 13, tScore: 4, timestamp: 7 };
+  await writeFile(path(`${id}.json`), JSON.stringify({ schemaVersion: 2, metadata, events: [kill], ...more }));
+  await writeFile(path(`${id}.mkv`), 'video');
+  await utimes(path(`${id}.mkv`), Number(id), Number(id));
+}
+
+beforeEach(async () => {
+  home = await mkdtemp(join(tmpdir(), 'tolvanex-list-'));
+  folder = join(home, 'library');
+  cachePath = join(home, 'matches.cache');
+  await mkdir(folder);
+  lines.length = 0;
+  for (let i = 1; i <= matchCount; i++) await addMatch(String(i));
+});
+// The cache may just be on its way to the disk.
+afterEach(() => rm(home, { recursive: true, maxRetries: 5 }));
+
+function start({ videoTree = [], library = folder }: { videoTree?: VideoTreeNode[]; library?: string } = {}) {
+  const eventData = new EventDataLoader({ log });
+  const load = vi.spyOn(eventData, 'loadEventData');
+  const onChanged = vi.fn<() => void>();
+  const list = new MatchList({
+    matchFolders: () => [library, path('held')],
+    videoTree: () => videoTree,
+    eventData,
+    cache: new MatchCache({ path: cachePath, log }),
+    onChanged,
+    log,
+  });
+  return { list, load, onChanged, ids: () => list.list?.map(({ id }) => id) };
+}
+
+test('a large library shows its newest matches first, and is known at the next start', async () => {
+  const first = start();
+  const lengths: (number | undefined)[] = [];
+  first.onChanged.mockImplementation(() => lengths.push(first.list.list?.length));
+  await first.list.refresh();
+  expect(lengths).toEqual([50, matchCount]);
+  expect(first.ids()).toEqual(Array.from({ length: matchCount }, (_, i) => String(matchCount - i)));
+  const [newest] = unpack(pack(first.list.list)) as LibraryVideo[];
+  expect({ ...newest }).toMatchObject({ name: '250.mkv', size: 5, created: 250_000, killMarkers: [kill] });
+
+  await vi.waitFor(() => readFile(cachePath));
+  await addMatch('3', { audioOnly: true });
+  const second = start({
+    videoTree: [
+      { id: '4', parent: '', text: '', droppable: false, data: { path: path('4.mkv'), youtubeVideoId: 'yt' } },
+    ],
+  });
+  await second.list.refresh();
+  expect(second.load.mock.calls.map(([sidecar]) => sidecar).toSorted()).toEqual([path('3.json'), path('4.json')]);
+  expect(second.list.list?.slice(-4)).toMatchObject([
+    { youtubeVideoId: 'yt' },
+    { audioOnly: true },
+    { id: '2' },
+    { id: '1' },
+  ]);
+  expect(second.list.list?.[0]?.killMarkers).toEqual([kill]);
+
+  await truncate(cachePath, 5000);
+  const third = start();
+  await third.list.refresh();
+  expect(third.ids()).toHaveLength(matchCount);
+  expect(lines.join()).toContain('matches are read anew');
+});
+
+test('the list stays while its drive is away, and is empty where there never was one', async () => {
+  const { list, ids } = start();
+  await list.refresh();
+  await rename(folder, `${folder}-away`);
+  await list.refresh();
+  expect(ids()).toHaveLength(matchCount);
+  await rename(`${folder}-away`, folder);
+  const other = start({ library: path('nowhere') });
+  await other.list.refresh();
+  expect(other.ids()).toEqual([]);
+});
