@@ -145,6 +145,10 @@ function changeBags(bags: Bag[], action: MatchAction): number[] {
     for (const bag of bags) Object.assign(bag, { items: [], held: undefined });
     return [...bags.keys()];
   }
+  if (action.kind === 'roundStart') {
+    for (const bag of bags) bag.items = bag.items.filter(({ name }) => name !== 'c4');
+    return [...bags.keys()];
+  }
   if (action.kind === 'restart') {
     for (const bag of bags) bag.score = 0;
     return [...bags.keys()];

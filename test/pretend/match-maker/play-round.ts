@@ -91,6 +91,8 @@ function equip(scene: Scene, knife: boolean) {
     Object.assign(soldier, { health: 100, goal: undefined, watch: undefined, target: undefined, wantsToDuck: false });
     Object.assign(soldier, { busyUntil: 0, nextShotTick: 0, blindUntil: 0, blindedBy: undefined });
     soldier.hurtBy.clear();
+    // Who kept the bomb hands it in: there is a new one.
+    soldier.items = soldier.items.filter(({ name }) => name !== 'c4');
     if (!soldier.item(blade)) scene.give(soldier, blade);
     if (!knife && !soldier.gun) scene.give(soldier, soldier.side === 'T' ? 'glock' : 'hkp2000');
     scene.hold(soldier, soldier.gun ?? soldier.item(blade));

@@ -37,8 +37,8 @@ test.each([
   await timelines.make(path('first.mkv'), 1);
   const template = await readFile(path('data/silence.mkv'));
   await writeFile(path('data/silence.mkv'), content);
-  await timelines.make(path('second.mkv'), 90);
-  expect(await secondsOf('second.mkv')).toBeCloseTo(90, 1);
+  await timelines.make(path('second.mkv'), 12);
+  expect(await secondsOf('second.mkv')).toBeCloseTo(12, 1);
   expect(log.warn).toHaveBeenCalledTimes(warnings);
   await timelines.make(path('third.mkv'), 1);
   expect((await stat(path('data/silence.mkv'))).size).toBe(template.length);

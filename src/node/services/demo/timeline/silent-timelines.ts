@@ -14,7 +14,18 @@ type Needs = {
 const templateSeconds = 10;
 
 /** Short packets, so that the end falls where it should. */
-const encoding = ['-c:a', 'libopus', '-b:a', '6k', '-frame_duration', '20', '-f', 'matroska'];
+const encoding = [
+  '-c:a',
+  'libopus',
+  '-b:a',
+  '6k',
+  '-frame_duration',
+  '20',
+  '-compression_level',
+  '0',
+  '-f',
+  'matroska',
+];
 const silence = (seconds: number) => ['-f', 'lavfi', '-i', 'anullsrc=r=48000:cl=mono', '-t', `${seconds}`, ...encoding];
 
 /** Makes the media of matches without a recording: nothing but time, so that they play like any other. */

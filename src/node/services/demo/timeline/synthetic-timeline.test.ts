@@ -22,9 +22,11 @@ const plain = (events: readonly MatchEvent[]) =>
     })
     .toSorted((a, b) => a.timestamp - b.timestamp || a.type.localeCompare(b.type));
 
+/** Long enough for the teams to change sides. */
+const played = playMatch({ rounds: 13 });
+const summary = artifactOf(played, { clouds: false }) as ArtifactSummary;
+
 test('a demo alone tells what a recording of the match would have told', () => {
-  const played = playMatch({ rounds: 14 });
-  const summary = artifactOf(played, { clouds: false }) as ArtifactSummary;
   const [first, last] = [played.rounds[0]!, played.rounds.at(-1)!];
   const you = 3;
   const { steamId } = played.players[you]!;
@@ -74,14 +76,14 @@ test.each<{ name: string; kills: ArtifactKill[]; winner?: Side; expected: string
     expected: [],
   },
 ])('$name', ({ kills, winner = 'CT', expected }) => {
-  const summary: ArtifactSummary = {
+  const match: ArtifactSummary = {
     mapName: 'de_nuke',
     tickrate: 64,
     players: [player('me', 3, 'CT'), player('mate', 3, 'CT'), player('x', 2, 'T'), player('y', 2, 'T')],
     rounds: [{ round: 1, startTick: 100, freezeEndTick: 150, endTick: 900, endEventTick: 500, winner }],
     kills,
   };
-  const { events } = synthesizeTimeline(summary, 'me', endMs);
+  const { events } = synthesizeTimeline(match, 'me', endMs);
   const told = events.map((event) =>
     event.type === 'clutchStart' ? `clutchStart against ${event.clutchSize}` : event.type,
   );
@@ -89,7 +91,6 @@ test.each<{ name: string; kills: ArtifactKill[]; winner?: Side; expected: string
 });
 
 test('without a known player there are only rounds', () => {
-  const summary = artifactOf(playMatch({ rounds: 1 }), { clouds: false }) as ArtifactSummary;
   const timeline = synthesizeTimeline(summary, 'nobody', endMs);
   expect(timeline.povSteamId).toBeUndefined();
   expect(timeline.playerTeam).toBeUndefined();
