@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import type { SetupHealth } from '../shared/records/app-health.ts';
 import type { CatchupProgress } from '../shared/records/catchup-progress.ts';
 import type { DiskStatus } from '../shared/records/disk-status.ts';
 import type { GameState, SessionIgnoreStatus } from '../shared/records/game-state.ts';
@@ -35,6 +36,9 @@ export type AppEventMap = {
   demoStatus: [];
   /** A demo that came without a recording has found one. */
   demoLinkedToVod: [link: LinkedDemo];
+  /** A match has its first demo, and can be watched from above. */
+  replayReady: [videoPath: string];
+  setupHealth: [health: SetupHealth];
   /** A library file has another path now. */
   videoMoved: [from: string, to: string];
 };

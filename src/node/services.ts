@@ -29,6 +29,7 @@ import type { SecretStore } from './services/settings/secret-store.ts';
 import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
 import { StoredRecord } from './services/settings/stored-record.ts';
 import { MemoryMonitor } from './services/startup/memory-monitor.ts';
+import { SetupHealth } from './services/startup/setup-health.ts';
 import { libraryPaths, profilePaths } from './services/storage/folders.ts';
 import { CoachingManager, TeamCloudSync } from './services/team/online-rooms.ts';
 import type { DesktopShell } from './shell/desktop-shell.ts';
@@ -53,6 +54,7 @@ export type Services = {
   sessionIgnore: SessionIgnore;
   gameWatch: GameWatch;
   matchSaving: MatchSaving;
+  setupHealth: SetupHealth;
   library: Library;
   demos: Demos;
   artifacts: ArtifactReader;
@@ -121,6 +123,12 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
   });
   const diskLane = createDiskLane();
   const steam = openSteamInstall({ settings, diagnostics });
+  const setupHealth = new SetupHealth({
+    connection: () => gameWatch.connection,
+    appEvents,
+    diagnostics,
+    now,
+  });
   const matchSaving = new MatchSaving({
     paths,
     settings,
@@ -137,8 +145,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     steam: steam.facts,
     reconcileEvents: (eventsPath, job) => reconcileWithSteam(eventsPath, job, { now, log }),
     cs2RunStartedMs: () => gameWatch.runStartedMs,
-    // No service collects issues yet.
-    recordingIssue: { kind: () => null, raise() {}, clear() {} },
+    recordingIssue: setupHealth.issueOf('recording'),
   });
   const { saver, recordings } = matchSaving;
   const gameWatch = new GameWatch({
@@ -202,6 +209,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     sessionIgnore,
     gameWatch,
     matchSaving,
+    setupHealth,
     library,
     demos: new Demos({
       settings,

@@ -8,6 +8,8 @@ export const appRouter = router({
   /** Empty when the build has none. */
   communityLink: procedure.query(({ ctx }) => ctx.endpoints.community),
   state: procedure.subscription((call) => followState(call, 'stateChanged', () => call.ctx.gameState.getState())),
+  /** What keeps matches from being saved. */
+  setupHealth: procedure.subscription((call) => followState(call, 'setupHealth', () => call.ctx.setupHealth.current)),
   ignoreStatus: procedure.subscription((call) =>
     followState(call, 'sessionIgnoreChanged', () => call.ctx.sessionIgnore.status()),
   ),

@@ -123,6 +123,10 @@ export class GameWatch {
     await this.eventsFile.settled();
   }
 
+  get connection() {
+    return this.link.connection();
+  }
+
   /** While the app is still looking for a port, the answer waits for it. */
   async status(): Promise<GameLinkStatus> {
     await this.settingUp;

@@ -3,7 +3,7 @@ import type { SilentTimelines } from '../demo/timeline/silent-timelines.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { DiskLane } from '../media/disk-lane.ts';
-import { probeMedia } from '../media/probe-media.ts';
+import { audioStreamTitles, probeMedia } from '../media/probe-media.ts';
 import { createStripToAudio } from '../media/strip-to-audio.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { DiskManager } from '../storage/limit/disk-manager.ts';
@@ -69,6 +69,7 @@ export class Library {
     this.convertQueue = new ConvertQueue({
       isOurs,
       stripToAudio: createStripToAudio({ ...needs, isGameRunning }),
+      hasSound: async (path) => (await audioStreamTitles(ffmpegPath(), path)).length > 0,
       durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
       makeSilentTimeline: (...match) => needs.silentTimelines.make(...match),
       isRendering: () => false,

@@ -64,6 +64,7 @@ export class MatchEnricher {
       await this.createMatch(job, summary, matchEndMs, signal);
     } else await this.describeMatch(job, summary, job.videoPath);
     appEvents.emit('videoListUpdated');
+    if (!job.refresh) appEvents.emit('replayReady', link ? link.candidate.videoPath : job.videoPath);
     return true;
   }
 

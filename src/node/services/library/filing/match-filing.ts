@@ -10,6 +10,7 @@ import type { VideoTreeNode } from '../../../../shared/records/library.ts';
 import type { LifecycleBucket, ReviewProgress, Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { matchTitle } from '../../startup/match-title.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { LibraryTree } from '../library-tree.ts';
 import { fileMatch, rememberFiling } from './file-match.ts';
@@ -61,7 +62,7 @@ export class MatchFiling {
   }
 
   /** By the rule for the match's demo source. What the user has put into a folder by hand stays there. */
-  async autoFile(videoPath: string, fallbackText = nameOf(videoPath)) {
+  async autoFile(videoPath: string) {
     const { tree, appEvents, log } = this.needs;
     const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
     const source = sidecar?.demo?.source;
@@ -73,8 +74,12 @@ export class MatchFiling {
       folder = videoTree.find(({ droppable, id }) => droppable && id === autoFileRules[source]);
       if (isFiled) folder = undefined;
       if (!folder) return lists;
-      const nodeId = sidecar.metadata?.id || videoPath;
-      const filed = fileMatch(lists, { path: videoPath, nodeId, fallbackText, parent: folder.id });
+      const filed = fileMatch(lists, {
+        path: videoPath,
+        nodeId: sidecar.metadata?.id || videoPath,
+        fallbackText: matchTitle(sidecar, `${nameOf(videoPath)}.json`),
+        parent: folder.id,
+      });
       return rememberFiling(filed, folder.id, source);
     });
     if (!folder) return;

@@ -36,6 +36,7 @@ function setUp(changes: Partial<ConvertNeeds> = {}) {
     isOurs: (path) => path.startsWith(library),
     stripToAudio: createStripToAudio({ ffmpegPath, diskLane: createDiskLane(), isGameRunning: () => false, log }),
     makeSilentTimeline: (path, seconds) => writeFile(path, `silence of ${seconds} s`),
+    hasSound: async (path) => !path.includes('mute'),
     durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
     isRendering: () => false,
     holds,
@@ -78,11 +79,14 @@ test('matches lose their picture one after another and keep the rest', async () 
   expect(await queue.convert(first)).toEqual({ outcome: 'already-2d' });
 });
 
-test('a rendered view of an imported match makes room for its silent timeline', async () => {
-  const path = await addMatch('render', { events: [], demoOnly: true, povRender: { steamId: '1' } });
+test.each([
+  { name: 'render', before: { demoOnly: true, povRender: { steamId: '1' } }, after: { demoOnly: true } },
+  { name: 'mute', before: {}, after: { audioOnly: true } },
+])('a match without a sound of its own gets a silent timeline: $name', async ({ name, before, after }) => {
+  const path = await addMatch(name, before);
   expect(await setUp().queue.convert(path)).toMatchObject({ outcome: 'converted', keptAudio: false });
   expect(await readFile(path, 'utf8')).toMatch(/^silence of 2(\.\d+)? s$/);
-  expect(await readSidecar('render')).toEqual({ events: [], demoOnly: true });
+  expect(await readSidecar(name)).toEqual(after);
 });
 
 const failing = (code?: string) => ({

@@ -16,6 +16,7 @@ export type ConvertNeeds = {
   /** Writes a video without picture and sound that lasts as long as its match. */
   makeSilentTimeline(path: string, seconds: number, signal?: AbortSignal): Promise<unknown>;
   durationOf(videoPath: string): Promise<number>;
+  hasSound(videoPath: string): Promise<boolean>;
   /** Whether another player's view is being rendered into this video. */
   isRendering(videoPath: string): boolean;
   holds: HeldFiles;
@@ -54,11 +55,12 @@ export async function convertTo2D(
     throw new ConvertError("It's rendering right now. Convert it once the render's done, or cancel the render.");
   }
 
-  const keepsAudio = !sidecar.demoOnly;
+  let keepsAudio = false;
   let release = () => {};
   // The window may play the match until the very moment.
   const onReplacing = () => void (release = holds.hold(videoPath));
   try {
+    keepsAudio = !sidecar.demoOnly && (await needs.hasSound(videoPath));
     if (keepsAudio) await needs.stripToAudio(videoPath, { ...callbacks, onReplacing }, { signal });
     else {
       const seconds = await needs.durationOf(videoPath);
@@ -81,7 +83,7 @@ export async function convertTo2D(
   await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (current) => {
     if (!current) return null;
     const { povRender: _gone, ...rest } = current;
-    return keepsAudio ? { ...rest, audioOnly: true } : rest;
+    return current.demoOnly ? rest : { ...rest, audioOnly: true };
   }).catch((error) => log.warn(`Convert to 2D: failed to mark ${videoPath} audio-only:`, error));
   appEvents.emit('videoListUpdated');
 

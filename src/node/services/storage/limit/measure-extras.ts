@@ -1,6 +1,7 @@
-import { readdir, stat, statfs } from 'node:fs/promises';
+import { readdir, statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { StorageBreakdownGB } from '../../../../shared/records/disk-status.ts';
+import { sizeOf } from '../files/size-of.ts';
 
 export const bytesPerGB = 1024 ** 3;
 
@@ -26,7 +27,7 @@ export async function measureExtras({ library, clips, dataDirectory }: Folders):
     sizes[category] += bytes / bytesPerGB;
   };
   for (const name of await namesIn(library)) {
-    if (/\.(json|notes)$/.test(name)) await add('matchData', join(library, name));
+    if (/\.(json|json\.gz|notes)$/.test(name)) await add('matchData', join(library, name));
   }
   await add('clips', clips);
   for (const name of await namesIn(dataDirectory)) await add(categories[name] ?? 'other', join(dataDirectory, name));
@@ -34,15 +35,6 @@ export async function measureExtras({ library, clips, dataDirectory }: Folders):
 }
 
 const namesIn = (folder: string) => readdir(folder).catch(() => []);
-
-/** Bytes of a file, or of all files in a folder; what vanishes meanwhile counts for nothing. */
-export async function sizeOf(path: string): Promise<number> {
-  const entry = await stat(path).catch(() => null);
-  if (!entry?.isDirectory()) return entry?.size ?? 0;
-  let bytes = 0;
-  for (const name of await namesIn(path)) bytes += await sizeOf(join(path, name));
-  return bytes;
-}
 
 /** Of the drive that a folder is on, or will be. */
 export async function driveSpace(folder: string): Promise<{ freeGB: number; totalGB: number }> {

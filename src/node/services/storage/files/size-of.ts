@@ -1,0 +1,11 @@
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** Bytes of a file, or of all files in a folder; what vanishes meanwhile counts for nothing. */
+export async function sizeOf(path: string): Promise<number> {
+  const entry = await stat(path).catch(() => null);
+  if (!entry?.isDirectory()) return entry?.size ?? 0;
+  let bytes = 0;
+  for (const name of await readdir(path).catch(() => [])) bytes += await sizeOf(join(path, name));
+  return bytes;
+}
