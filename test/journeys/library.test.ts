@@ -174,7 +174,7 @@ test('a clip is cut out of a match, outlives it, and both can be deleted', async
 
   await app.rpc.video.delete.mutate({ videoPath });
   await vi.waitFor(() => expect(matches.list).toEqual([]));
-  expect(readdirSync(library).toSorted()).toEqual(['Clips', 'match.txt', 'sound.mkv']);
+  expect(readdirSync(library).toSorted()).toEqual(['Clips', 'Tolvanex Data', 'match.txt', 'sound.mkv']);
   const gone = join(library, '..', 'outside.mkv');
   expect(await app.rpc.video.deleteMany.mutate({ videoPaths: [clipPath, gone] })).toEqual({ errors: [gone] });
   await vi.waitFor(() => expect(clips.list).toEqual([]));

@@ -145,7 +145,8 @@ test('a match goes on in the next launch when the app crashes during it', async 
 
 test('without its library a match waits, and moves in once the library is back', async () => {
   const { pc, app, library, waitForMatch } = await setUp();
-  rmSync(library, { recursive: true, force: true });
+  await vi.waitFor(() => expect(existsSync(join(library, 'Tolvanex Data'))).toBe(true));
+  rmSync(library, { recursive: true });
   writeFileSync(library, 'a drive that is away');
   await pc.play(won(), app);
   const held = join(pc.profile, 'held-matches');
@@ -154,7 +155,7 @@ test('without its library a match waits, and moves in once the library is back',
   await app.process.quit();
   await app.start();
   await waitForMatch();
-  expect(existsSync(held) ? readdirSync(held) : []).toEqual([]);
+  await vi.waitFor(() => expect(existsSync(held) ? readdirSync(held) : []).toEqual([]));
 });
 
 test('when another program holds the port, the game is told a new one', async () => {
