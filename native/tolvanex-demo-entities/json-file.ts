@@ -1,13 +1,9 @@
 import { closeSync, openSync, writeSync } from 'node:fs';
+import { decimalBytes, writeDecimal } from '../../src/shared/decimal-digits.ts';
 import type { RowTable } from './match/row-table.ts';
 
 const bufferBytes = 1 << 20;
-/** The longest number with its comma. */
-const numberBytes = 16;
 const comma = 44;
-const minus = 45;
-const point = 46;
-const zero = 48;
 
 /** Writes one large JSON object, its tables straight from their numbers: they are most of it. */
 export class JsonFile {
@@ -30,9 +26,9 @@ export class JsonFile {
     columns.forEach((column, index) => {
       this.text(`${index === 0 ? '{' : ','}${JSON.stringify(column.name)}:[`);
       for (let row = 0, at = index; row < count; row++, at += columns.length) {
-        if (this.used + numberBytes > bufferBytes) this.flush();
+        if (this.used + decimalBytes > bufferBytes) this.flush();
         if (row > 0) this.buffer[this.used++] = comma;
-        this.used = writeNumber(this.buffer, this.used, rows[at]!, column.decimals);
+        this.used = writeDecimal(this.buffer, this.used, rows[at]!, column.decimals);
       }
       this.text(']');
     });
@@ -65,28 +61,4 @@ export class JsonFile {
   private write(bytes: Buffer) {
     for (let written = 0; written < bytes.length;) written += writeSync(this.file, bytes, written);
   }
-}
-
-/** `value` stands for itself divided by that power of ten; zeros at its end are left out. */
-function writeNumber(out: Buffer, at: number, value: number, decimals: number): number {
-  if (value < 0) {
-    out[at++] = minus;
-    value = -value;
-  }
-  while (decimals > 0 && value % 10 === 0) {
-    value /= 10;
-    decimals--;
-  }
-  let digits = decimals + 1;
-  for (let limit = 10 ** digits; value >= limit; limit *= 10) digits++;
-  const end = at + digits + (decimals > 0 ? 1 : 0);
-  for (let place = end - 1; place >= at; place--) {
-    if (decimals > 0 && place === end - 1 - decimals) {
-      out[place] = point;
-      continue;
-    }
-    out[place] = zero + (value % 10);
-    value = (value / 10) | 0;
-  }
-  return end;
 }

@@ -1,4 +1,5 @@
 import type { Artifact, ArtifactSummary } from '../../../../shared/records/artifact.ts';
+import { writeArtifactWithPovTicks } from './merge-pov-ticks.ts';
 import { type SliceOptions, sliceRounds } from './slice-rounds.ts';
 
 /** What the artifact worker answers about an artifact, by name. Whatever isn't there is null. */
@@ -17,6 +18,7 @@ export const artifactQueries = {
   rounds(artifact: Artifact, { rounds, ...options }: SliceOptions & { rounds: readonly number[] }) {
     return [...sliceRounds(artifact, rounds, options).values()];
   },
+  writeArtifactWithPovTicks,
   killTimeline: ({ kills = [] }: Artifact) => ({ kills }),
   teamReplaySummary({ mapName, tickrate, players, rounds, kills = [], bomb = [] }: Artifact) {
     const summary: ArtifactSummary = { mapName, tickrate, players, rounds, kills };
@@ -31,7 +33,7 @@ export type ArtifactQueries = typeof artifactQueries;
 export type QueryName = keyof ArtifactQueries;
 export type QueryOptions<Name extends QueryName> =
   Parameters<ArtifactQueries[Name]> extends [Artifact, infer Options] ? [options: Options] : [];
-export type QueryAnswer<Name extends QueryName> = ReturnType<ArtifactQueries[Name]>;
+export type QueryAnswer<Name extends QueryName> = Awaited<ReturnType<ArtifactQueries[Name]>>;
 
 export type QueryRequest = { id: number; artifactPath: string; query: QueryName; options: unknown };
 export type QueryReply = { id: number } & (

@@ -4,7 +4,7 @@ import { type LoadedArtifact, readArtifactCached } from './read-artifact.ts';
 
 const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-function reply({ id, artifactPath, query, options }: QueryRequest): QueryReply {
+async function reply({ id, artifactPath, query, options }: QueryRequest): Promise<QueryReply> {
   let loaded: LoadedArtifact | null;
   try {
     loaded = readArtifactCached(artifactPath);
@@ -13,10 +13,10 @@ function reply({ id, artifactPath, query, options }: QueryRequest): QueryReply {
   }
   try {
     const run = artifactQueries[query] as (artifact: Artifact, options: unknown) => unknown;
-    return { id, kind: 'answer', answer: loaded && run(loaded.artifact, options) };
+    return { id, kind: 'answer', answer: loaded && (await run(loaded.artifact, options)) };
   } catch (error) {
     return { id, kind: 'failed', error: textOf(error) };
   }
 }
 
-process.on('message', (request: QueryRequest) => process.send?.(reply(request)));
+process.on('message', (request: QueryRequest) => void reply(request).then((answer) => process.send?.(answer)));

@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, describe, expect, test, vi } from 'vitest';
-import type { Artifact, Door, PovTicks, Prop } from '../../../../shared/records/artifact.ts';
+import type { Artifact, Door, PovTicks, PovTicksDocument, Prop } from '../../../../shared/records/artifact.ts';
 import { ArtifactReader } from './artifact-reader.ts';
+import { mergePovTicks, replayIdentity } from './merge-pov-ticks.ts';
 import { decodePovTicks, encodePovTicks, povColumnNames } from './pov-ticks.ts';
+import { roundEquipment } from './round-equipment.ts';
 import { sliceRound, sliceRounds } from './slice-rounds.ts';
 
 const zero = { x: 0, y: 0, z: 0 };
@@ -141,6 +143,65 @@ describe("the recorded player's view", () => {
   });
 });
 
+describe("a player's view from another PC", () => {
+  const zeros = Object.fromEntries(povColumnNames.map((name) => [name, [0, 0, 0]]));
+  const view: PovTicks = { playerIdx: 7, tick: [3, 4, 5], ...zeros, weaponIdx: [1, 0, 2] };
+  const document: PovTicksDocument = {
+    format: 1,
+    povSteamId: '2',
+    weapons: ['AWP', 'AK-47'],
+    povTicks: encodePovTicks(view),
+  };
+  const match = artifact({ weapons: ['C4', 'AK-47'] });
+
+  test("names weapons by the artifact's own list", () => {
+    const merged = mergePovTicks(match, document, '2')!;
+    expect(merged).toMatchObject({
+      weapons: ['C4', 'AK-47', 'AWP'],
+      povTicksChecked: true,
+      povTicks: { playerIdx: 1 },
+    });
+    expect(Array.from(decodePovTicks(merged.povTicks!).weaponIdx!)).toEqual([1, 2, -1]);
+    expect(replayIdentity(merged)).toBe(replayIdentity(match));
+  });
+
+  test.each<{ name: string; change?: object; povSteamId?: string }>([
+    { name: 'another player', povSteamId: '1' },
+    { name: 'a player who was not there', povSteamId: '3', change: { povSteamId: '3' } },
+    { name: 'a weapon with too long a name', change: { weapons: ['x'.repeat(97)] } },
+    { name: 'half a run', change: { povTicks: { ...document.povTicks, runs: [3] } } },
+    { name: 'a negative run', change: { povTicks: { ...document.povTicks, runs: [3, -3] } } },
+    { name: 'a short column', change: { povTicks: { ...document.povTicks, duck: [0] } } },
+    { name: 'another format', change: { format: 2 } },
+  ])('of $name is refused', ({ change, povSteamId = '2' }) => {
+    expect(mergePovTicks(match, { ...document, ...change }, povSteamId)).toBeNull();
+  });
+});
+
+test('teams are told by what they hold as the round goes live', () => {
+  const match = artifact();
+  const equipValue = Array.from(match.ticks.tick, (tick, row) => tick * 10 + (row % 2));
+  const players = match.players.map((player, i) => ({ ...player, teamNum: 3 - i }));
+  const told = roundEquipment({ ...match, players, ticks: { ...match.ticks, equipValue } }, (...buy) => buy.join());
+  expect([...told]).toEqual([
+    [
+      1,
+      [
+        { teamNum: 2, value: 121, cls: '1,121,1' },
+        { teamNum: 3, value: 120, cls: '1,120,1' },
+      ],
+    ],
+    [
+      2,
+      [
+        { teamNum: 2, value: 221, cls: '2,221,1' },
+        { teamNum: 3, value: 220, cls: '2,220,1' },
+      ],
+    ],
+  ]);
+  expect(roundEquipment(match, () => '').size).toBe(0);
+});
+
 describe('the reader', () => {
   const folder = mkdtempSync(join(tmpdir(), 'tolvanex-artifact-'));
   const warn = vi.fn();
@@ -159,6 +220,8 @@ describe('the reader', () => {
     expect(Array.from(slice!.ticks.x)).toEqual(Array.from(artifact().ticks.x).slice(40, 60));
     writeFileSync(path, gzipSync(JSON.stringify(artifact({ mapName: 'de_nuke', version: 3 }))));
     expect(await reader.query(path, 'matchInfo')).toMatchObject({ mapName: 'de_nuke', predatesPovTicks: true });
+    const merge = { ticksPath: join(folder, 'none'), povSteamId: '1', outPath: join(folder, 'merged') };
+    expect(await reader.query(path, 'writeArtifactWithPovTicks', merge)).toBe(false);
     writeFileSync(path, 'half a file');
     expect(await reader.query(path, 'matchInfo')).toBeNull();
     expect(warn).toHaveBeenCalledWith(expect.stringContaining(path));

@@ -1,9 +1,10 @@
 import { open, rm } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { constants, crc32, deflateRaw } from 'node:zlib';
-import type { Artifact, Column } from '../../../../shared/records/artifact.ts';
+import type { Artifact } from '../../../../shared/records/artifact.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import { tableNames } from './slice-table.ts';
+import { columnToJson, type Table } from './table-json.ts';
 
 const deflate = promisify<Uint8Array, object, Buffer>(deflateRaw);
 const level = 6;
@@ -61,24 +62,19 @@ function* jsonOf(artifact: Artifact): Generator<Buffer> {
     if (value === undefined) continue;
     yield Buffer.from(`${separator}"${name}":`);
     separator = ',';
-    if (tableNames.some((table) => table === name)) yield* jsonOfTable(value as Record<string, Column | undefined>);
-    else yield Buffer.from(escapeBeyondAscii(JSON.stringify(value)), 'latin1');
+    if (tableNames.some((table) => table === name)) yield* jsonOfTable(value as Partial<Table>);
+    else yield Buffer.from(JSON.stringify(value));
   }
   yield Buffer.from('}');
 }
 
-function* jsonOfTable(table: Record<string, Column | undefined>): Generator<Buffer> {
+function* jsonOfTable(table: Partial<Table>): Generator<Buffer> {
   let separator = '{';
   for (const [name, column] of Object.entries(table)) {
     if (!column) continue;
-    // A typed array would become an object.
-    const values = Array.isArray(column) ? column : Array.from(column);
-    yield Buffer.from(`${separator}"${name}":${JSON.stringify(values)}`, 'latin1');
+    yield Buffer.from(`${separator}"${name}":`);
+    yield columnToJson(column);
     separator = ',';
   }
   yield Buffer.from('}');
 }
-
-/** One letter beyond ASCII would double the text in memory, for whoever reads it. */
-const escapeBeyondAscii = (json: string) =>
-  json.replace(/[\u0080-\uffff]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);

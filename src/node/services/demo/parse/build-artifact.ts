@@ -1,8 +1,4 @@
-import type {
-  ExtractedPlayer,
-  MatchExtract,
-  PlayerRowBlock,
-} from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
+import type { ExtractedPlayer } from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
 import type {
   Artifact,
   ArtifactPlayer,
@@ -19,6 +15,7 @@ import { sliceTable, type TickWindow } from '../artifact/slice-table.ts';
 import { buildRounds } from './build-rounds.ts';
 import { addDefuserDrops } from './defuser-drops.ts';
 import { launchSpeedOf } from './launch-speed.ts';
+import type { Extract, RowBlock } from './read-extract.ts';
 import { sideOfTeam, teamAt } from './team-at.ts';
 
 /** Features are offered from the version on that holds what they need. */
@@ -28,7 +25,7 @@ export const artifactVersion = 24;
  * Puts together what the recording tells, round by round. Whatever happened outside the rounds, as in a
  * warm-up, is left out.
  */
-export function buildArtifact(extract: MatchExtract): Artifact {
+export function buildArtifact(extract: Extract): Artifact {
   const { mapName, tickrate, weapons, loadouts, povTicks, doors, props } = extract;
   const rounds = roundsOf(extract);
   const window: TickWindow = { from: rounds[0]?.startTick ?? 0, to: rounds.at(-1)?.endTick ?? -1 };
@@ -68,7 +65,7 @@ export function buildArtifact(extract: MatchExtract): Artifact {
 }
 
 /** A recording without any mark of a round is one round. */
-function roundsOf(extract: MatchExtract): ArtifactRound[] {
+function roundsOf(extract: Extract): ArtifactRound[] {
   const rounds = buildRounds(extract);
   const { tick } = extract.ticks;
   if (rounds.length > 0 || tick.length === 0) return rounds;
@@ -87,7 +84,7 @@ function placeInto(rounds: readonly ArtifactRound[]) {
     });
 }
 
-function playersOf({ players }: MatchExtract, rounds: readonly ArtifactRound[]): ArtifactPlayer[] {
+function playersOf({ players }: Extract, rounds: readonly ArtifactRound[]): ArtifactPlayer[] {
   const matchEnd = rounds.at(-1)?.endTick ?? 0;
   const known = players.map((player) => ({
     player,
@@ -121,24 +118,24 @@ function startingSideOf(player: ExtractedPlayer, rounds: readonly ArtifactRound[
   return undefined;
 }
 
-function tableOf(rows: PlayerRowBlock, window: TickWindow) {
+function tableOf(rows: RowBlock, window: TickWindow) {
   const { roster, weapon, loadout, isScoped, zoomLvl, ...columns } = sliceTable(rows, window);
   return {
     ...columns,
     playerIdx: roster,
     weaponIdx: weapon,
     loadoutIdx: loadout,
-    scoped: isScoped.map((scoped, row) => (scoped ? (zoomLvl[row] === 2 ? 2 : 1) : 0)),
+    scoped: new Int8Array(roster.length).map((_, row) => (isScoped[row] ? (zoomLvl[row] === 2 ? 2 : 1) : 0)),
   } satisfies TickTable;
 }
 
-const grenadesOf = ({ grenades, tickrate }: MatchExtract): Omit<GrenadeFlight, 'round'>[] =>
+const grenadesOf = ({ grenades, tickrate }: Extract): Omit<GrenadeFlight, 'round'>[] =>
   grenades.map(({ throwerVelocity, ...flight }) => {
     const launchSpeed = launchSpeedOf(flight, throwerVelocity, tickrate);
     return { ...flight, ...(launchSpeed !== null && { launchSpeed }) };
   });
 
-function utilityOf({ effects, smokes, infernos }: MatchExtract): Omit<UtilityEffect, 'round'>[] {
+function utilityOf({ effects, smokes, infernos }: Extract): Omit<UtilityEffect, 'round'>[] {
   const thrownBy = ({
     startTick,
     endTick,

@@ -1,12 +1,12 @@
-import { mkdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { writeArtifact } from '../artifact/write-artifact.ts';
 import { buildArtifact } from './build-artifact.ts';
 import { openLocalDemo, unpackDownload } from './open-demo.ts';
 import type { ParseAnswer, WorkerRequest } from './parse-demo.ts';
+import { readExtract } from './read-extract.ts';
 import { copyDemo, finishDemo, whyUnfinished } from './repair-demo.ts';
 import { runExtractor } from './run-extractor.ts';
-import { validateExtract } from './validate-extract.ts';
 
 const abort = new AbortController();
 const notes: string[] = [];
@@ -17,7 +17,7 @@ async function parse({ demoPath, artifactPath, povSteamId, workFolder }: WorkerR
   const whole = await finished(opened.demoPath, opened.isCopy, workFolder);
   const outPath = join(workFolder, 'extract.json');
   await runExtractor({ demoPath: whole, outPath, povSteamId }, abort.signal);
-  const extract = validateExtract(JSON.parse(await readFile(outPath, 'utf8')));
+  const extract = readExtract(outPath);
   for (const { fromTick, toTick, reason } of extract.gaps) {
     notes.push(`[demo] ${basename(demoPath)}: damaged from tick ${fromTick} to ${toTick}: ${reason}`);
   }

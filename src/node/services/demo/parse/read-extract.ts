@@ -1,12 +1,27 @@
+import { readFileSync } from 'node:fs';
 import type { MatchExtract, PlayerRowBlock } from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
+import type { Column, ShotTable } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
+import { parseWithTables } from '../artifact/table-json.ts';
+
+export type RowBlock = Record<keyof PlayerRowBlock, Column>;
+
+/** What the extractor wrote, with its tables in typed arrays. */
+export type Extract = Omit<MatchExtract, 'ticks' | 'fightTicks' | 'povTicks' | 'shots'> & {
+  ticks: RowBlock;
+  fightTicks: RowBlock;
+  povTicks?: RowBlock;
+  shots: Required<ShotTable>;
+};
+
+const rowBlockNames = ['ticks', 'fightTicks', 'povTicks'] as const;
 
 type Fields = Record<string, unknown>;
 
 const rowColumns = (
   'tick roster x y z yaw pitch duck alive health isScoped zoomLvl weapon ' +
   'punchPitch punchYaw viewPunchPitch viewPunchYaw flinchPitch flinchYaw'
-).split(' ') as (keyof PlayerRowBlock)[];
+).split(' ') as (keyof RowBlock)[];
 
 const endReasons = ['picked_up', 'removed', 'demo_end'];
 
@@ -36,11 +51,14 @@ function areWithin(entries: readonly Fields[], { startTick, endTick }: TickSpan)
   });
 }
 
+export const readExtract = (path: string): Extract =>
+  validateExtract(parseWithTables(readFileSync(path), [...rowBlockNames, 'shots']));
+
 /**
  * Another build of the extractor may have written the file: what boards and measures rely on is checked once,
  * here. Throws at the first fault.
  */
-export function validateExtract(value: unknown): MatchExtract {
+export function validateExtract(value: unknown): Extract {
   check(isObject(value) && value.format === 1, 'replay entity extractor wrote an unknown format');
   checkDoors(value.doors);
   checkProps(value.props ?? []);
@@ -49,10 +67,10 @@ export function validateExtract(value: unknown): MatchExtract {
   for (const inferno of listOf(value.infernos, 'inferno')) checkInferno(inferno);
   listOf(value.smokes, 'smoke').forEach(checkSmoke);
   const { length } = listOf(value.players, 'player');
-  for (const name of ['ticks', 'fightTicks', 'povTicks']) {
+  for (const name of rowBlockNames) {
     if (name !== 'povTicks' || value[name] !== undefined) checkRows(value[name], name, length);
   }
-  return { ...(value as MatchExtract), props: (value as MatchExtract).props ?? [] };
+  return { ...(value as Extract), props: (value as Extract).props ?? [] };
 }
 
 function checkDoors(value: unknown) {
@@ -142,9 +160,11 @@ function checkSmoke(smoke: Fields, t: number) {
 
 function checkRows(value: unknown, name: string, playerCount: number) {
   check(isObject(value), `demo extractor has no ${name}`);
-  const { tick, roster } = value as PlayerRowBlock;
-  const isWhole = rowColumns.every((column) => Array.isArray(value[column]) && value[column].length === tick.length);
+  const { tick, roster } = value as RowBlock;
+  const isWhole = rowColumns.every((column) => (value as RowBlock)[column]?.length === tick.length);
   check(isWhole, `demo extractor ${name} columns differ in length`);
-  const isKnown = roster.every((player) => player >= 0 && player < playerCount);
-  check(isKnown, `demo extractor ${name} row references an unknown player`);
+  for (let row = 0; row < roster.length; row++) {
+    const isKnown = roster[row]! >= 0 && roster[row]! < playerCount;
+    check(isKnown, `demo extractor ${name} row references an unknown player`);
+  }
 }

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { columnToJson, parseWithTables, type Table } from './table-json.ts';
+
+const parse = (json: string) => parseWithTables(Buffer.from(json), ['ticks', 'shots']);
+const plain = (table: unknown) =>
+  Object.fromEntries(Object.entries(table as Table).map(([name, column]) => [name, Array.from(column)]));
+
+test.each([
+  { name: 'whole numbers of every size', column: [0, -128, 127, 32_767, -32_769, 2 ** 31 - 1, 2 ** 40] },
+  { name: 'decimals', column: [0.1, -0.05, 1234.5, 179.99, -179.99, 0.00001, 0.07] },
+  { name: 'more decimals than are kept apart', column: [0.123456789, 1e-9, 1e21] },
+  { name: 'nothing', column: [] },
+])('a column of $name comes back exactly', ({ column }) => {
+  for (const source of [column, Float64Array.from(column)]) {
+    const json = columnToJson(source).toString();
+    expect(JSON.parse(json)).toEqual(column);
+    expect(plain(parse(`{"ticks":{"x":${json},"y":${json}}}`).ticks)).toEqual({ x: column, y: column });
+  }
+});
+
+test('reads what any other program may have written', () => {
+  const json = `
+    { "players": [{ "name": "Zoë \\"}]\\\\", "id": null }],
+      "ticks": { "tick": [1, 2], "x": [1e3,-2.5], "y" : [3,null] },
+      "version": 24, "shots": null, "text": "[1,2" }`;
+  const { ticks, ...rest } = parse(json);
+  const { ticks: _ticks, ...expected } = JSON.parse(json) as Record<string, unknown>;
+  expect(rest).toEqual(expected);
+  expect(plain(ticks)).toEqual({ tick: [1, 2], x: [1000, -2.5], y: [3, 0] });
+  expect(parse('{}')).toEqual({});
+});
+
+test.each(['', '[1]', '{"ticks":{"x":[1,2', '{"a":1', '{"a" 1}', '{"a":1 "b":2}'])('%j is refused', (json) => {
+  expect(() => parse(json)).toThrow(SyntaxError);
+});

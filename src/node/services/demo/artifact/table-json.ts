@@ -1,0 +1,134 @@
+import type { Column } from '../../../../shared/records/artifact.ts';
+import { type DecimalList, readDecimals, writeDecimal } from '../../../../shared/decimal-digits.ts';
+
+export type Table = Record<string, Column>;
+
+const [openBrace, closeBrace, openBracket, closeBracket] = [123, 125, 91, 93];
+const [quote, backslash, colon, comma] = [34, 92, 58, 44];
+
+/**
+ * Parses a large JSON object. The tables among its values, objects whose every value is a list of numbers, come
+ * as typed arrays: they are most of the text, and this way take a fraction of the time and memory.
+ */
+export function parseWithTables(json: Buffer, tableNames: readonly string[]): Record<string, unknown> {
+  let at = 0;
+  let scratch: Float64Array = new Float64Array(1 << 16);
+  const object: Record<string, unknown> = {};
+  readObject((name) => {
+    object[name] = tableNames.includes(name) && json[at] === openBrace ? readTable() : readValue();
+  });
+  return object;
+
+  function readTable(): Table {
+    const table: Table = {};
+    readObject((name) => {
+      const numbers = json[at] === openBracket ? readDecimals(json, at + 1, scratch) : undefined;
+      if (!numbers) {
+        table[name] = Float64Array.from(readValue() as number[]);
+        return;
+      }
+      scratch = numbers.values;
+      at = numbers.end;
+      table[name] = pack(numbers);
+    });
+    return table;
+  }
+
+  function readObject(readMember: (name: string) => void) {
+    take(openBrace);
+    while (next() !== closeBrace) {
+      const name = readValue() as string;
+      take(colon);
+      next();
+      readMember(name);
+      if (next() !== closeBrace) take(comma);
+    }
+    at++;
+  }
+
+  function readValue(): unknown {
+    const start = at;
+    at = endOfValue(json, start);
+    return JSON.parse(json.toString('utf8', start, at));
+  }
+
+  function next(): number | undefined {
+    while (json[at]! <= 32) at++;
+    return json[at];
+  }
+
+  function take(byte: number) {
+    if (next() !== byte) throw new SyntaxError(`Not a JSON object: byte ${at}`);
+    at++;
+  }
+}
+
+function endOfValue(json: Buffer, start: number): number {
+  let depth = 0;
+  for (let at = start; at < json.length; at++) {
+    const byte = json[at]!;
+    if (byte === quote) {
+      for (at++; json[at] !== quote && at < json.length; at++) if (json[at] === backslash) at++;
+      if (depth === 0) return at + 1;
+    } else if (byte === openBrace || byte === openBracket) depth++;
+    else if (byte === closeBrace || byte === closeBracket) {
+      if (depth === 0) return at;
+      if (--depth === 0) return at + 1;
+    } else if (depth === 0 && byte === comma) return at;
+  }
+  return json.length;
+}
+
+const wholeTypes = [Int8Array, Int16Array, Int32Array] as const;
+
+/** Copies the numbers into the smallest array that holds each exactly. */
+function pack({ values, count, isWhole, low, high }: DecimalList): Column {
+  const fits = ({ BYTES_PER_ELEMENT: bytes }: { BYTES_PER_ELEMENT: number }) => {
+    const limit = 2 ** (8 * bytes - 1);
+    return low >= -limit && high < limit;
+  };
+  const Whole = isWhole && wholeTypes.find(fits);
+  if (!Whole) return values.slice(0, count);
+  const packed = new Whole(count);
+  for (let i = 0; i < count; i++) packed[i] = values[i]!;
+  return packed;
+}
+
+const mostDecimals = 5;
+
+/** The column as a JSON list. */
+export function columnToJson(column: Column): Buffer {
+  const decimals = decimalsOf(column);
+  // A typed array would become an object.
+  if (decimals === undefined) return Buffer.from(JSON.stringify(Array.from(column)));
+  const scale = 10 ** decimals;
+  let largest = 0;
+  for (let row = 0; row < column.length; row++) largest = Math.max(largest, Math.abs(column[row]!));
+  // With a sign, a point and a comma.
+  const width = Math.max(String(Math.round(largest * scale)).length, decimals + 1) + 3;
+  const json = Buffer.allocUnsafe(2 + column.length * width);
+  json[0] = openBracket;
+  let at = 1;
+  for (let row = 0; row < column.length; row++) {
+    if (row > 0) json[at++] = comma;
+    at = writeDecimal(json, at, Math.round(column[row]! * scale), decimals);
+  }
+  json[at++] = closeBracket;
+  return json.subarray(0, at);
+}
+
+/** How many decimals tell every value exactly, as long as it's a few. */
+function decimalsOf(column: Column): number | undefined {
+  let decimals = 0;
+  let scale = 1;
+  for (let row = 0; row < column.length; row++) {
+    const value = column[row]!;
+    while (Math.round(value * scale) / scale !== value) {
+      if (decimals === mostDecimals) return undefined;
+      decimals++;
+      scale *= 10;
+    }
+    if (Math.abs(value * scale) >= 2 ** 31) return undefined;
+  }
+  return decimals;
+}
