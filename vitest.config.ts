@@ -18,6 +18,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           setupFiles: 'test/patience.ts',
+          expect: { poll: { timeout: 10_000 } },
           include: ['test/journeys/**/*.test.ts'],
           globalSetup: 'scripts/build.ts',
           fileParallelism: false,

@@ -4,13 +4,17 @@ import { useNudgeMs } from './clock/nudge.ts';
 import type { VideoClock } from './clock/video-clock.ts';
 import { useMatchInAddress } from './match-in-address.ts';
 import { useStartPlace } from './playback/start-place.ts';
+import { useReviewProgress } from './playback/review-progress.ts';
 import { usePagePlayback } from './playback/use-page-playback.ts';
 import { usePlaybackKeys } from './playback/use-playback-keys.ts';
+import { useViewTime } from './playback/view-time.ts';
 import { useVideo } from './playback/video-holder.ts';
 import { type ReviewProps, reviewParts } from './review-parts.ts';
 import { Stage } from './stage/stage.tsx';
 import { Dock } from './timeline/dock.tsx';
 import { useDemoSnapshot } from './use-demo-snapshot.ts';
+import { viewOf } from './view/replay-view.ts';
+import { ToolsRail } from './view/tools-rail.tsx';
 import { useReplayView } from './view/use-replay-view.ts';
 
 export function ReviewPage() {
@@ -41,15 +45,33 @@ function Review({ match }: { match: LibraryVideo }) {
     videoStartTime: match.videoStartTime ?? match.created,
     nudgeMs: useNudgeMs(match.path, sync),
   };
-  const replayView = useReplayView();
+  const hasPicture = !match.audioOnly && !match.demoOnly;
+  const hasReplay = sync !== null;
+  const replayView = useReplayView({ videoPath: match.path, hasReplay, hasPicture });
   const pressPicture = usePlaybackKeys(playback);
-  useStartPlace(playback, match);
+  useStartPlace(playback, video, match.path);
+  useReviewProgress(video, match.path);
+  useViewTime(match.path, () => ({
+    defaultView: hasPicture ? 'pov' : '2d',
+    hasReplay,
+    settled: playback.get().durationSeconds > 0,
+    view: viewOf(replayView.get()),
+    playing: playback.get().isPlaying,
+  }));
 
   const { notes: Notes } = reviewParts;
   const shared: ReviewProps = { match, snapshot, video, clock, seek: playback.seek, now: playback.now };
   return (
-    <div className="grid grid-cols-[minmax(0,1fr)_auto] grid-rows-[minmax(0,1fr)_auto]">
-      <Stage {...shared} playback={playback} replayView={replayView} onPress={pressPicture} />
+    <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] grid-rows-[minmax(0,1fr)_auto]">
+      <Stage {...shared} playback={playback} replayView={replayView} hasPicture={hasPicture} onPress={pressPicture} />
+      {reviewParts.board && (
+        <ToolsRail
+          videoPath={match.path}
+          replayView={replayView}
+          hasReplay={hasReplay}
+          noPicture={hasPicture ? undefined : 'This match has no recording to look at'}
+        />
+      )}
       {Notes && (
         <aside aria-label="Notes" className="w-72 border-l border-border bg-card">
           <Notes {...shared} />

@@ -29,7 +29,8 @@ function feelForward(engine: SeekEngine, step: { painted: number; direction: 1 |
   const hasMoved = () => ((engine.paintedSeconds() ?? painted) - painted) * direction > 0;
   engine.seek(painted + (direction * (attempt + 1.5)) / framesPerSecond, () => {
     const isAtEnd = video.currentTime <= 0 || video.currentTime >= video.duration;
-    if (hasMoved() || attempt >= mostRetries || isAtEnd) return;
+    if (attempt >= mostRetries || isAtEnd) return;
+    // The new frame, if there is one, comes right after.
     setTimeout(() => {
       if (!hasMoved() && engine.pendingTarget() === undefined) feelForward(engine, { ...step, attempt: attempt + 1 });
     }, retryMs);

@@ -12,7 +12,7 @@ export class SeekEngine {
   private target: number | undefined;
   private queued: number | undefined;
   private callback: number;
-  private onPainted: (() => void) | undefined;
+  private onSeeked: (() => void) | undefined;
   private readonly onChange: () => void;
 
   constructor(video: HTMLVideoElement, onChange: () => void) {
@@ -21,6 +21,7 @@ export class SeekEngine {
     this.callback = video.requestVideoFrameCallback(this.takeFrame);
     video.addEventListener('seeking', this.loseFrame);
     video.addEventListener('seeked', this.settle);
+    video.addEventListener('loadeddata', this.settleAtStart);
     video.addEventListener('emptied', this.forget);
   }
 
@@ -28,6 +29,7 @@ export class SeekEngine {
     this.video.cancelVideoFrameCallback(this.callback);
     this.video.removeEventListener('seeking', this.loseFrame);
     this.video.removeEventListener('seeked', this.settle);
+    this.video.removeEventListener('loadeddata', this.settleAtStart);
     this.video.removeEventListener('emptied', this.forget);
     this.forget();
   }
@@ -52,11 +54,11 @@ export class SeekEngine {
   }
 
   /** While one seek is under way only the last of those that follow counts: dragging would show no picture at all. */
-  seek(seconds: number, onPainted?: () => void) {
+  seek(seconds: number, onSeeked?: () => void) {
     const { video } = this;
     const end = Number.isFinite(video.duration) ? video.duration : Infinity;
     this.target = Math.min(Math.max(0, seconds), end);
-    this.onPainted = onPainted;
+    this.onSeeked = onSeeked;
     this.loseFrame();
     if (video.seeking) this.queued = this.target;
     else video.currentTime = this.target;
@@ -76,10 +78,6 @@ export class SeekEngine {
   private readonly takeFrame = (nowMs: number, { mediaTime }: VideoFrameCallbackMetadata) => {
     this.painted = { seconds: mediaTime, atMs: nowMs };
     this.callback = this.video.requestVideoFrameCallback(this.takeFrame);
-    if (this.video.seeking) return;
-    const { onPainted } = this;
-    this.onPainted = undefined;
-    onPainted?.();
   };
 
   /** The frame on screen says nothing about where the seek leads. */
@@ -88,14 +86,21 @@ export class SeekEngine {
   };
 
   private readonly settle = () => {
-    const { queued } = this;
+    const { queued, onSeeked } = this;
     this.queued = undefined;
-    if (queued === undefined) this.target = undefined;
-    else this.video.currentTime = queued;
+    if (queued === undefined) {
+      this.target = this.onSeeked = undefined;
+      onSeeked?.();
+    } else this.video.currentTime = queued;
     this.onChange();
   };
 
+  /** A place asked for before the file was open needs no seek when it is the beginning. */
+  private readonly settleAtStart = () => {
+    if (!this.video.seeking) this.settle();
+  };
+
   private readonly forget = () => {
-    this.painted = this.target = this.queued = this.onPainted = undefined;
+    this.painted = this.target = this.queued = this.onSeeked = undefined;
   };
 }

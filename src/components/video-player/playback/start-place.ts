@@ -1,37 +1,68 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import type { LibraryVideo } from '../../../shared/records/library.ts';
-import type { ReviewProgress } from '../../../shared/records/sidecar.ts';
+import { remembered } from '../../app/window-memory.ts';
 import type { Playback } from './playback.ts';
 
-/** A match watched this close to its end begins anew. */
+/** A match left this close to its end begins anew. */
 const finishedSeconds = 15;
+const keptMatches = 100;
+const keepEveryMs = 5000;
 
-export const resumeSeconds = ({ watchedSeconds, totalSeconds }: ReviewProgress) =>
-  watchedSeconds < totalSeconds - finishedSeconds ? watchedSeconds : 0;
+/** Where the user left each match, in seconds; the last one at the end. */
+const places = remembered<Record<string, number>>('tolvanex.places.v1', {});
+
+function keepPlace(videoPath: string, seconds: number) {
+  const { [videoPath]: _, ...others } = places.get();
+  places.set({ ...Object.fromEntries(Object.entries(others).slice(1 - keptMatches)), [videoPath]: seconds });
+}
+
+/** Keeps the place of the match while it is watched. */
+function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
+  useEffect(() => {
+    if (!video) return undefined;
+    let place: number | undefined;
+    let keptAtMs = performance.now();
+    const keep = () => {
+      if (place === undefined) return;
+      keptAtMs = performance.now();
+      keepPlace(videoPath, place);
+    };
+    const onTime = ({ type }: Event) => {
+      if (video.dataset.videoPath !== videoPath) return;
+      place = video.currentTime < video.duration - finishedSeconds ? Math.round(video.currentTime) : 0;
+      if (type === 'pause' || performance.now() - keptAtMs >= keepEveryMs) keep();
+    };
+    const listening = new AbortController();
+    for (const event of ['timeupdate', 'pause']) video.addEventListener(event, onTime, { signal: listening.signal });
+    return () => {
+      listening.abort();
+      keep();
+    };
+  }, [video, videoPath]);
+}
 
 /**
  * An opened match plays at once, from where the user left it. An address with a `time` begins there instead, once:
  * it loses what it asked for, so that a reload stays where it is.
  */
-export function useStartPlace(playback: Playback, match: LibraryVideo) {
+export function useStartPlace(playback: Playback, video: HTMLVideoElement | null, videoPath: string) {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();
+  useKeepPlace(video, videoPath);
 
   const begin = useEffectEvent(() => {
-    const { reviewProgress } = match;
     if (new URLSearchParams(search).has('time')) return;
-    if (reviewProgress) playback.seek(resumeSeconds(reviewProgress));
+    playback.seek(places.get()[videoPath] ?? 0);
     playback.play();
   });
-  useEffect(() => begin(), [match.path]);
+  useEffect(() => begin(), [videoPath]);
 
   useEffect(() => {
     const query = new URLSearchParams(search);
     const asked = query.get('time');
     if (asked === null) return;
     const seconds = Number(asked);
-    if (asked !== '' && Number.isFinite(seconds)) playback.seek(Math.max(0, seconds));
+    if (asked !== '' && Number.isFinite(seconds)) playback.seek(seconds);
     if (query.has('play')) playback.play();
     for (const name of ['time', 'play', 'note']) query.delete(name);
     void navigate({ pathname, search: query.toString() }, { replace: true });

@@ -8,6 +8,7 @@ import { OverRecording } from '../../kit/over-recording.tsx';
 import type { Playback } from '../playback/playback.ts';
 import { type ReviewProps, reviewParts } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
+import { PictureTrouble } from './picture-trouble.tsx';
 import { PictureBox } from './picture-box.tsx';
 
 function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVideo }) {
@@ -34,17 +35,19 @@ function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVid
 }
 
 type StageProps = ReviewProps & {
+  hasPicture: boolean;
+
   playback: Playback;
   replayView: ReplayViewModel;
   /** The picture itself is a button. */ onPress(): void;
 };
 
 /** The recording, and the board over it or in its place. */
-export function Stage({ playback, replayView, onPress, ...shared }: StageProps) {
-  const { match } = shared;
+export function Stage({ playback, replayView, onPress, hasPicture, ...shared }: StageProps) {
+  const { match, snapshot } = shared;
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
   const { board: Board } = reviewParts;
-  const boardView = Board && shown && (
+  const boardView = Board && shown && snapshot?.sync && (
     <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
   );
   const isFull = Boolean(boardView) && mode === 'full';
@@ -57,6 +60,12 @@ export function Stage({ playback, replayView, onPress, ...shared }: StageProps) 
       <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
         <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
         {!isFull && boardView && <div className="absolute inset-0">{boardView}</div>}
+        {hasPicture && (
+          <PictureTrouble
+            playback={playback}
+            onBoard={Board && snapshot?.sync ? () => replayView.setReplayView('2d') : undefined}
+          />
+        )}
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
     </OverRecording>

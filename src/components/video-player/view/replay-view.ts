@@ -49,6 +49,11 @@ export class ReplayViewModel {
     };
   };
 
+  /** As a match is opened with: nobody has switched anything. */
+  restore(state: Partial<ReplayViewState>) {
+    this.change(state);
+  }
+
   setReplayView(view: ReplayView, method: ViewMethod = 'rail') {
     const { viewLocked, lockFull2d, onExit } = this.host();
     const isLive = method === 'live';
