@@ -43,7 +43,7 @@ export const probeLookBackMs = minute;
 
 /** Held matches wait so long for saves to finish, and so long for the next look at the library. */
 export const sweepWaitMs = minute;
-export const sweepAgainMs = 5 * minute;
+export const sweepAgainMs = minute / 2;
 
 /** When missed matches are looked for: after the app's start, after the system's, and again while something is in the way. */
 export const catchupAfterStartMs = 3 * second;
@@ -78,6 +78,11 @@ export const closedGameWaitMs = 5 * second;
 
 /** An app that was gone for no longer than this goes on with the match that it followed. */
 export const resumeWithinMs = 10 * minute;
+/** After this much time even the same map with a higher score is another match. */
+export const longestMatchMs = 100 * minute;
+
+/** A match goes on for a while after the last event that the app has seen. */
+export const unseenEndMs = 15 * second;
 
 /** Live events that no save has come for are kept so long. */
 export const keptSnapshotMs = 7 * 24 * hour;

@@ -7,6 +7,7 @@ import { GameStateStore } from '../../game/game-state-store.ts';
 import { LiveEvents } from '../live-events/live-events.ts';
 import type { EndedMatch } from '../save/match-saver.ts';
 import type { TimeWindow } from '../session-ignore.ts';
+import { unseenEndMs } from '../tuning.ts';
 import { readGamePost } from './game-post.ts';
 import { MatchDetection } from './match-detection.ts';
 
@@ -200,11 +201,16 @@ const cutOff = (lastSeenMs: number): Sidecar => ({
   events: [{ type: 'bombExplode', timestamp: startMs - 300_000, round: 3 }],
 });
 
-test('a match goes on after a crash of the app', async () => {
-  const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - 20_000) });
+test.each([
+  { name: 'shortly after', awayMs: 20_000, wonBefore: 0 },
+  { name: 'long after, when it is further on,', awayMs: 1_200_000, wonBefore: 6 },
+])('$name a crash of the app the match goes on', async ({ awayMs, wonBefore }) => {
+  const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - awayMs) });
   await detection.start();
   expect(gameState.getState()).toMatchObject({ map: 'de_mirage', ctScore: 4, gameEvents: [{ type: 'bombExplode' }] });
-  await play(ofOneRound(script()).menu());
+  const rest = ofOneRound(script()).menu();
+  for (const { payload } of rest.posts) if (payload.map) payload.map.team_ct.score += wonBefore;
+  await play(rest);
   expect(saved).toMatchObject([{ gameStartTime: startMs - 600_000, gameEndTime: startMs + 90_000 }]);
 });
 
@@ -217,6 +223,6 @@ test.each([
   detection.gameIsClosed();
   await vi.advanceTimersByTimeAsync(5000);
   expect(saved).toHaveLength(saves);
-  expect(saves ? eventsFile.takeSnapshot : eventsFile.discard).toHaveBeenCalledOnce();
+  expect(eventsFile.takeSnapshot).toHaveBeenCalledExactlyOnceWith(saves ? startMs : startMs - awayMs + unseenEndMs);
   expect(gameState.getState().gameStartTime).toBeNull();
 });

@@ -3,9 +3,18 @@ import type { GameState, SessionIgnoreStatus } from '../../../../shared/records/
 import type { AppLog } from '../../logging/app-log.ts';
 import type { EventsFile } from '../live-events/events-file.ts';
 import type { LiveEvents } from '../live-events/live-events.ts';
+import { pointsOf } from '../live-events/round-events.ts';
+import { scoreOf } from '../live-events/round-state.ts';
 import type { EndedMatch } from '../save/match-saver.ts';
 import type { ServerSight, TimeWindow } from '../session-ignore.ts';
-import { closedGameWaitMs, mostMatchMoney, resumeWithinMs, shortestMatchMs } from '../tuning.ts';
+import {
+  closedGameWaitMs,
+  longestMatchMs,
+  mostMatchMoney,
+  resumeWithinMs,
+  shortestMatchMs,
+  unseenEndMs,
+} from '../tuning.ts';
 import type { GamePost } from './game-post.ts';
 
 type Needs = {
@@ -60,7 +69,7 @@ export class MatchDetection {
   see(post: GamePost, atMs: number) {
     const { gameState, sessionIgnore, liveEvents } = this.needs;
     const { map, round, player } = post;
-    this.checkResumed(atMs);
+    this.checkResumed(atMs, post);
     const practice = (player?.state?.money ?? 0) > mostMatchMoney;
     const isRound = round?.phase === 'freezetime' || round?.phase === 'live';
     const gameMode = modes[map?.mode ?? ''];
@@ -166,21 +175,24 @@ export class MatchDetection {
     }
   }
 
-  /** After a long absence nobody knows when the match ended: the recovery of missed matches finds out. */
-  private checkResumed(atMs: number) {
+  /** After a long absence only the match itself can tell that it still goes on. */
+  private checkResumed(atMs: number, post?: GamePost) {
     const { gameState, liveEvents, eventsFile, log } = this.needs;
     if (this.resumedFromMs === undefined) return;
-    const awayMs = Math.abs(atMs - this.resumedFromMs);
+    const lastSeenMs = this.resumedFromMs;
+    const awayMs = Math.abs(atMs - lastSeenMs);
     this.resumedFromMs = undefined;
-    const { map } = gameState.getState();
-    if (awayMs <= resumeWithinMs) {
+    const { map, ctScore, tScore } = gameState.getState();
+    const isFurtherOn = post?.map?.name === map && pointsOf(scoreOf(post)) >= Math.max(1, ctScore + tScore);
+    if (awayMs <= resumeWithinMs || (isFurtherOn && awayMs <= longestMatchMs)) {
       log.info(`Going on with the match on ${map} after ${Math.round(awayMs / 1000)} s without the app`);
       return;
     }
     log.info(`The match on ${map} ended without the app`);
     liveEvents.reset();
     gameState.clearState();
-    void eventsFile.discard();
+    // When it ended, the recovery of missed matches finds out.
+    void eventsFile.takeSnapshot(lastSeenMs + unseenEndMs);
   }
 
   private noteServer(onGameServer: boolean, practice: boolean) {

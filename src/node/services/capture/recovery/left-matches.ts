@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { endedMatchName } from '../live-events/events-file.ts';
+import { pickTimelineMatch } from '../live-events/timeline-match.ts';
 import type { EndedMatch } from '../save/match-saver.ts';
+import { sameMatchMs } from '../tuning.ts';
+import { mergeMatchWindows, readSteamTimelines } from './steam-timelines.ts';
 
 export type LeftMatch = { match: EndedMatch; eventsPath: string };
 
-/** Matches that had ended when the app was cut off, and whose save had not begun. */
+/** Matches at whose end the app was cut off, or away already: no save has begun. */
 export async function readLeftMatches(eventsFolder: string, inUse: ReadonlySet<string>): Promise<LeftMatch[]> {
   const names = (await readdir(eventsFolder).catch(() => [])).filter((name) => endedMatchName.test(name));
   const paths = names.map((name) => join(eventsFolder, name)).filter((path) => !inUse.has(path));
@@ -23,4 +26,16 @@ export async function readLeftMatches(eventsFolder: string, inUse: ReadonlySet<s
     ];
   });
   return (await Promise.all(left)).flat();
+}
+
+/** Wall-clock ms. What the app has missed of a match, Steam has noted. */
+export async function endOf(
+  { map, gameStartTime: startMs, gameEndTime: endMs }: EndedMatch,
+  recordingRoots: readonly string[],
+): Promise<number> {
+  for (const root of recordingRoots) {
+    const noted = pickTimelineMatch(mergeMatchWindows(await readSteamTimelines(root)), { map, startMs, endMs });
+    if (noted && noted.endEpochS * 1000 - endMs > sameMatchMs) return noted.endEpochS * 1000;
+  }
+  return endMs;
 }

@@ -12,8 +12,8 @@ import type { PlayerAccount, RecordingRoot } from '../recording/locate-recording
 import { listRecordingClips } from '../recording/recording-clips.ts';
 import type { MatchSaver } from '../save/match-saver.ts';
 import type { TimeWindow } from '../session-ignore.ts';
-import { catchupAfterStartMs, catchupAfterSystemStartMs, catchupRetryMs } from '../tuning.ts';
-import { readLeftMatches } from './left-matches.ts';
+import { catchupAfterStartMs, catchupAfterSystemStartMs, catchupRetryMs, shortestMatchMs } from '../tuning.ts';
+import { endOf, readLeftMatches } from './left-matches.ts';
 import {
   overlapFraction,
   pickRecoveryCandidates,
@@ -159,15 +159,18 @@ export class MissedMatchRecovery {
 
   /** False while a match that has just ended is on its way to its save. */
   private async saveLeft(): Promise<boolean> {
-    const { saver, eventsFolder, log } = this.needs;
+    const { saver, recordingRoots, eventsFolder, log } = this.needs;
     const inUse = (await saver.pendingJobs()).map(({ snapshotPath }) => snapshotPath);
     const left = await readLeftMatches(eventsFolder, new Set(inUse));
+    const roots = (await recordingRoots()).map(({ root }) => root);
     if (saver.inFlight.count() > 0) return false;
-    for (const { match, eventsPath } of left) {
-      const { gameStartTime, gameEndTime } = match;
+    for (const { match: seen, eventsPath } of left) {
+      const match = { ...seen, gameEndTime: await endOf(seen, roots) };
+      const { gameStartTime, gameEndTime, ctScore, tScore } = match;
       const { here, gone } = await this.savedWindows(gameStartTime);
       const window = { startEpochS: gameStartTime / 1000, endEpochS: gameEndTime / 1000 };
-      if (overlapFraction(window, [...here, ...gone]) >= recoveryDefaults.coveredOverlapFraction) {
+      const isSaved = overlapFraction(window, [...here, ...gone]) >= recoveryDefaults.coveredOverlapFraction;
+      if (isSaved || gameEndTime - gameStartTime < shortestMatchMs || ctScore + tScore === 0) {
         await rm(eventsPath, { force: true });
         continue;
       }
