@@ -1,7 +1,19 @@
 import { expect, test } from 'vitest';
-import { columnToJson, parseWithTables, type Table } from './table-json.ts';
+import { parseWithTables, type Table, writeColumn } from './table-json.ts';
 
 const parse = (json: string) => parseWithTables(Buffer.from(json), ['ticks', 'shots']);
+const bytes = Buffer.alloc(1 << 20);
+function columnToJson(column: ArrayLike<number> & Iterable<number>) {
+  let used = 0;
+  writeColumn(
+    {
+      write: (text) => (used += bytes.write(text, used)),
+      writeInto: (_most, put) => (used = put(bytes, used)),
+    },
+    column,
+  );
+  return bytes.toString('utf8', 0, used);
+}
 const plain = (table: unknown) =>
   Object.fromEntries(Object.entries(table as Table).map(([name, column]) => [name, Array.from(column)]));
 
@@ -9,10 +21,11 @@ test.each([
   { name: 'whole numbers of every size', column: [0, -128, 127, 32_767, -32_769, 2 ** 31 - 1, 2 ** 40] },
   { name: 'decimals', column: [0.1, -0.05, 1234.5, 179.99, -179.99, 0.00001, 0.07] },
   { name: 'more decimals than are kept apart', column: [0.123456789, 1e-9, 1e21] },
+  { name: 'many numbers', column: Array.from({ length: 10_000 }, (_, i) => (i % 7) / 10) },
   { name: 'nothing', column: [] },
 ])('a column of $name comes back exactly', ({ column }) => {
   for (const source of [column, Float64Array.from(column)]) {
-    const json = columnToJson(source).toString();
+    const json = columnToJson(source);
     expect(JSON.parse(json)).toEqual(column);
     expect(plain(parse(`{"ticks":{"x":${json},"y":${json}}}`).ticks)).toEqual({ x: column, y: column });
   }

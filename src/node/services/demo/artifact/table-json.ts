@@ -1,5 +1,5 @@
 import type { Column } from '../../../../shared/records/artifact.ts';
-import { type DecimalList, readDecimals, writeDecimal } from '../../../../shared/decimal-digits.ts';
+import { decimalBytes, type DecimalList, readDecimals, writeDecimal } from '../../../../shared/decimal-digits.ts';
 
 export type Table = Record<string, Column>;
 
@@ -96,25 +96,33 @@ function pack({ values, count, isWhole, low, high }: DecimalList): Column {
 
 const mostDecimals = 5;
 
-/** The column as a JSON list. */
-export function columnToJson(column: Column): Buffer {
+/** Where JSON goes piece by piece. */
+export type JsonSink = {
+  write(text: string): void;
+  writeInto(mostBytes: number, put: (bytes: Uint8Array, at: number) => number): void;
+};
+
+/** Rows written at a time. */
+const stride = 4096;
+
+/** Writes the column as a JSON list. */
+export function writeColumn(sink: JsonSink, column: Column) {
   const decimals = decimalsOf(column);
   // A typed array would become an object.
-  if (decimals === undefined) return Buffer.from(JSON.stringify(Array.from(column)));
+  if (decimals === undefined) return sink.write(JSON.stringify(Array.from(column)));
   const scale = 10 ** decimals;
-  let largest = 0;
-  for (let row = 0; row < column.length; row++) largest = Math.max(largest, Math.abs(column[row]!));
-  // With a sign, a point and a comma.
-  const width = Math.max(String(Math.round(largest * scale)).length, decimals + 1) + 3;
-  const json = Buffer.allocUnsafe(2 + column.length * width);
-  json[0] = openBracket;
-  let at = 1;
-  for (let row = 0; row < column.length; row++) {
-    if (row > 0) json[at++] = comma;
-    at = writeDecimal(json, at, Math.round(column[row]! * scale), decimals);
+  sink.write('[');
+  for (let start = 0; start < column.length; start += stride) {
+    const end = Math.min(start + stride, column.length);
+    sink.writeInto(stride * decimalBytes, (bytes, at) => {
+      for (let row = start; row < end; row++) {
+        if (row > 0) bytes[at++] = comma;
+        at = writeDecimal(bytes, at, Math.round(column[row]! * scale), decimals);
+      }
+      return at;
+    });
   }
-  json[at++] = closeBracket;
-  return json.subarray(0, at);
+  sink.write(']');
 }
 
 /** How many decimals tell every value exactly, as long as it's a few. */
