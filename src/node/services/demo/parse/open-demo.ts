@@ -48,7 +48,7 @@ export async function unpackDownload(path: string): Promise<string> {
     if (!existsSync(path)) throw new Error(`demo file missing: ${path}`);
     const partPath = `${demoPath}.part`;
     try {
-      unpackBzip(path, partPath);
+      await unpackBzip(path, partPath);
       await retryWhileBusy(() => rename(partPath, demoPath));
     } catch (error) {
       await rm(partPath, { force: true }).catch(() => {});

@@ -148,6 +148,12 @@ test.each([
       'QlpoOTFBWSZTWbV56OgAAAMeAEAAEAAWAkgAIAAxDAghpo2og3pDxdyRThQkLV56OgBCWmg5MUFZJlNZmNcDuwAAAZGAQAAgIdyAIAAxADAgNMmgGospvL8XckU4UJCY1wO7',
     content: 'PBDEMS2 in two parts',
   },
+  {
+    name: 'several blocks',
+    base64:
+      'QlpoMTFBWSZTWe3/01cALRJfgEAAQAAQABYCSAAYKAQgIABgKVQADQpgADP0kCrCQKu++OevfPEgVfSQKsSQKtSQKtEgVfZJAqwkCr8xQVkmU1nTPuObAHgrEYBAABgoBCAgAHBDABSoGnZIFWUgVa3SBV6SBVikCrJIFXFIFWUgVfMUFZJlNZf+foOwA/JhGAQAAYKAQgIABwQwAUqnqZpxSBG0gRlIEdUgRqQIz6kCNUgRkkCNpAjwu5IpwoSDcysSmA==',
+    content: `PBDEMS2\0${'tick by tick '.repeat(20_000)}`,
+  },
 ])('a download packed in $name gives way to its demo', async ({ base64, content }) => {
   const packed = path('download.dem.bz2');
   rmSync(path('download.dem'), { force: true });
