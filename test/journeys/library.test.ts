@@ -98,7 +98,7 @@ test('the library lists matches with both their files, and rewrites an old sidec
 test('a note is stored with its picture, or not at all', async () => {
   const { app, library } = await startWithLibrary({ 'match.mkv': 'video', 'match.json': sidecar('match') });
   const videoSrc = `file://${join(library, 'match.mkv')}`;
-  const picture = Buffer.from('a picture').toString('base64') as unknown as Uint8Array<ArrayBuffer>;
+  const picture = Buffer.from('a picture').toString('base64');
   const save = (strokeCount: number) =>
     app.rpc.notes.save.mutate({
       videoSrc,
@@ -149,7 +149,7 @@ test('a clip is cut out of a match, outlives it, and both can be deleted', async
   await vi.waitFor(() => expect(matches.list).toHaveLength(1));
 
   const cut = { sourcePath: videoPath, startTime: 2.5, endTime: 5.5 };
-  const running = app.rpc.video.exportClip.mutate(cut);
+  const running = app.rpc.video.exportClip.mutate({ ...cut, name: 'The ace' });
   expect(await app.rpc.video.exportClip.mutate(cut)).toMatchObject({
     error: expect.stringMatching('already in progress'),
   });
@@ -160,6 +160,9 @@ test('a clip is cut out of a match, outlives it, and both can be deleted', async
       { path: clipPath, sourceVideoName: 'match', duration: 3, size: expect.any(Number) },
     ]),
   );
+  await vi.waitFor(() => expect(clips.list).toMatchObject([{ customName: 'The ace' }]));
+  await app.rpc.video.renameClip.mutate({ clipPath, name: '' });
+  await vi.waitFor(() => expect(clips.list?.[0]?.customName).toBeUndefined());
   expect((await probeMedia(ffmpegProgram, clipPath)).durationSeconds).toBeCloseTo(3, 0);
   for (const [change, words] of [
     [{ endTime: 3 }, 'at least 1 second'],
@@ -172,11 +175,20 @@ test('a clip is cut out of a match, outlives it, and both can be deleted', async
     });
   }
 
+  // The window records the board of a match without a picture, in a size and format of its own.
+  const board = await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=321x181:d=2', '-f', 'webm', '-']);
+  const recording = board.toString('base64');
+  const ofBoard = await app.rpc.video.exportClip.mutate({ ...cut, sourcePath: join(library, 'sound.mkv'), recording });
+  expect(ofBoard).toMatchObject({ success: true });
+  await vi.waitFor(() => expect(clips.list?.map(({ sourceVideoName }) => sourceVideoName)).toEqual(['sound', 'match']));
+
   await app.rpc.video.delete.mutate({ videoPath });
   await vi.waitFor(() => expect(matches.list).toEqual([]));
   expect(readdirSync(library).toSorted()).toEqual(['Clips', 'Tolvanex Data', 'match.txt', 'sound.mkv']);
   const gone = join(library, '..', 'outside.mkv');
-  expect(await app.rpc.video.deleteMany.mutate({ videoPaths: [clipPath, gone] })).toEqual({ errors: [gone] });
+  expect(await app.rpc.video.deleteMany.mutate({ videoPaths: [clipPath, gone, clips.list?.[0]?.path ?? ''] })).toEqual({
+    errors: [gone],
+  });
   await vi.waitFor(() => expect(clips.list).toEqual([]));
   expect(app.process.errors).toEqual([]);
 });

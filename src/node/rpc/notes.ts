@@ -2,12 +2,10 @@ import { z } from 'zod';
 import { latestMatchFirst } from '../../shared/library/list-updates.ts';
 import type { NoteSnapshot } from '../../shared/records/note.ts';
 import { noteDrawing } from '../services/library/notes/note-pin.ts';
+import { fileBytes } from './file-bytes.ts';
 import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
-
-/** As bytes; where only text travels, in base64. */
-const picture = z.union([z.instanceof(Uint8Array), z.base64().transform((text) => Buffer.from(text, 'base64'))]);
 
 const vector = z.looseObject({ x: z.number(), y: z.number(), z: z.number() });
 const moment = { map: z.string(), round: z.number(), tick: z.number() };
@@ -39,9 +37,9 @@ export const notesRouter = router({
         timestamp: z.number().min(0),
         content,
         snapshot: snapshot.optional(),
-        image: picture.optional(),
+        image: fileBytes.optional(),
         /** Only beside an image. */
-        thumb: picture.optional(),
+        thumb: fileBytes.optional(),
         drawing: noteDrawing.optional(),
         pin: z.unknown(),
         review: z.object({ id: z.string(), label: z.string() }).optional(),
@@ -50,7 +48,7 @@ export const notesRouter = router({
     .mutation(({ ctx, input }) => ctx.library.notes.save(input)),
   saveEyes: procedure
     .input(
-      match.extend({ createdAt: z.number(), image: picture, aim: picture.optional(), bake: z.string().optional() }),
+      match.extend({ createdAt: z.number(), image: fileBytes, aim: fileBytes.optional(), bake: z.string().optional() }),
     )
     .mutation(({ ctx, input }) => ctx.library.notes.saveEyes(input, input)),
   update: procedure

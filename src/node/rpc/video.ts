@@ -2,11 +2,15 @@ import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { newestFirst } from '../../shared/library/list-updates.ts';
 import type { LibraryVideo } from '../../shared/records/library.ts';
+import { nameClip } from '../services/library/clips/name-clip.ts';
+import { fileBytes } from './file-bytes.ts';
 import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
 
 const wholePath = z.string().refine(isAbsolute, 'a whole path');
+
+const clipName = z.string().trim().max(120);
 
 export const videoRouter = router({
   /** The library's matches, newest first: the window reads them through `useLibraryVideos`. */
@@ -31,8 +35,21 @@ export const videoRouter = router({
     .input(z.object({ videoPaths: z.array(wholePath) }))
     .mutation(({ ctx, input }) => ctx.library.deletion.deleteMany(input.videoPaths)),
   exportClip: procedure
-    .input(z.object({ sourcePath: wholePath, startTime: z.number().min(0), endTime: z.number() }))
+    .input(
+      z.object({
+        sourcePath: wholePath,
+        startTime: z.number().min(0),
+        endTime: z.number(),
+        name: clipName.optional(),
+        /** A recording of the match's board, where the match has no picture. */
+        recording: fileBytes.optional(),
+      }),
+    )
     .mutation(({ ctx, input }) => ctx.library.clipExporter.exportClip(input)),
+  /** An empty name gives the clip its file's name back. */
+  renameClip: procedure
+    .input(z.object({ clipPath: wholePath, name: clipName }))
+    .mutation(({ ctx, input }) => nameClip(ctx.settings, input.clipPath, input.name)),
   /** Onto the clipboard, as a file. */
   copyClip: procedure.input(z.object({ clipPath: wholePath })).mutation(async ({ ctx, input: { clipPath } }) => {
     const isCopied = ctx.library.isOurs(clipPath) && (await ctx.shell.copyFiles([clipPath]));

@@ -10,6 +10,7 @@ import { DiskManager } from '../storage/limit/disk-manager.ts';
 import { isWithinFolder } from '../storage/files/within-folder.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { ClipExporter } from './clips/clip-exporter.ts';
+import { nameClip } from './clips/name-clip.ts';
 import { HeldFiles } from './file-holds.ts';
 import { MatchFiling } from './filing/match-filing.ts';
 import { LibraryLists } from './library-lists.ts';
@@ -62,7 +63,10 @@ export class Library {
       ...needs,
       isOurs,
       folder: () => libraryPaths(settings.getSettings()).clips,
-      onExported: () => appEvents.emit('clipListUpdated'),
+      onExported: async (path, name) => {
+        if (name) await nameClip(settings, path, name);
+        appEvents.emit('clipListUpdated');
+      },
     });
     this.fileHolds = new HeldFiles(() => appEvents.emit('fileHoldsChanged'));
     const isGameRunning = () => gameState.getState().cs2Running;

@@ -1,4 +1,4 @@
-import { access, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { access, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { clipFileName } from '../../../../shared/library/clip-names.ts';
 import type { AppLog } from '../../logging/app-log.ts';
@@ -9,7 +9,7 @@ type Needs = {
   isOurs(videoPath: string): boolean;
   ffmpegPath(): string;
   folder(): string;
-  onExported(clipPath: string): void;
+  onExported(clipPath: string, name?: string): Promise<unknown>;
   now(): number;
   log: AppLog;
 };
@@ -19,9 +19,12 @@ export type ClipRequest = {
   /** Seconds into the video, like the next. */
   startTime: number;
   endTime: number;
+  /** The user's own name for it. */
+  name?: string;
+  /** What the window has recorded of the match's board, for a match without a picture. */
+  recording?: Uint8Array;
 };
 
-/** The window tells failures apart by the words of `error`. */
 export type ClipOutcome = { success: true; clipPath: string } | { success: false; cancelled?: boolean; error: string };
 
 const unfinished = '.making';
@@ -57,13 +60,14 @@ export class ClipExporter {
     this.stopRun?.abort();
   }
 
-  private async make({ sourcePath, startTime, endTime }: ClipRequest, signal: AbortSignal): Promise<ClipOutcome> {
+  private async make(request: ClipRequest, signal: AbortSignal): Promise<ClipOutcome> {
     const { isOurs, ffmpegPath, folder, onExported, now, log } = this.needs;
+    const { sourcePath, startTime, endTime, name, recording } = request;
     if (!isOurs(sourcePath) || !(await isThere(sourcePath))) return failed('Source video file not found');
     const duration = endTime - startTime;
     if (duration < 1) return failed('A clip has to be at least 1 second long');
-    const { videoCodec } = await probeMedia(ffmpegPath(), sourcePath);
-    if (videoCodec === 'unknown') return failed('The match has no video track');
+    const hasPicture = recording || (await probeMedia(ffmpegPath(), sourcePath)).videoCodec !== 'unknown';
+    if (!hasPicture) return failed('The match has no video track');
     const clips = folder();
     try {
       await mkdir(clips, { recursive: true });
@@ -74,15 +78,20 @@ export class ClipExporter {
 
     const cut = { videoName: basename(sourcePath, extname(sourcePath)), startSec: startTime, endSec: endTime };
     const clipPath = join(clips, clipFileName(cut, now()));
+    const recordingPath = `${clipPath}.recording${unfinished}`;
     let frames = 0;
     try {
-      const times = ['-ss', startTime.toFixed(3), '-t', duration.toFixed(3)];
-      const input = [...times, '-i', sourcePath, '-map', '0:v:0', '-map', '0:a:0?'];
+      if (recording) await writeFile(recordingPath, recording);
+      const source = recording
+        ? ['-i', recordingPath]
+        : ['-ss', startTime.toFixed(3), '-t', duration.toFixed(3), '-i', sourcePath];
+      const streams = ['-map', '0:v:0', '-map', '0:a:0?'];
       const picture = ['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-pix_fmt', 'yuv420p'];
       const sound = ['-c:a', 'aac', '-b:a', '192k'];
       const output = ['-movflags', '+faststart', '-f', 'mp4', `${clipPath}${unfinished}`];
       await runFfmpeg(ffmpegPath(), {
-        args: [...input, ...picture, ...sound, ...output],
+        // The encoder takes even sizes only, and a board may have any.
+        args: [...source, ...streams, '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...picture, ...sound, ...output],
         signal,
         stallMs,
         onProgress: (progress) => (frames = progress.frames),
@@ -90,10 +99,10 @@ export class ClipExporter {
       if (frames === 0) return failed('The clip came back empty');
       await rename(`${clipPath}${unfinished}`, clipPath);
     } finally {
-      await rm(`${clipPath}${unfinished}`, { force: true }).catch(() => {});
+      await removeUnfinished(clips).catch(() => {});
     }
     log.info(`Made the clip ${clipPath}`);
-    onExported(clipPath);
+    await onExported(clipPath, name);
     return { success: true, clipPath };
   }
 }

@@ -45,13 +45,6 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
     this.needs = needs;
   }
 
-  /** One match by its files; null when it has no sidecar that can be read. */
-  async lookUp(videoPath: string): Promise<KeptVideo | null> {
-    const { eventData, log } = this.needs;
-    const [file] = await this.describe([videoPath]);
-    return file ? (await readMatch(file, eventData, log)).entry : null;
-  }
-
   private async findMatches() {
     const [library, ...others] = await Promise.allSettled(this.needs.matchFolders().map(listMatches));
     const held = others.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
