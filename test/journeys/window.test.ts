@@ -2,6 +2,7 @@ import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { MatchScript } from '../pretend/match-script.ts';
 import { addMatch } from './add-match.ts';
 import { journey } from './journey.ts';
 import { seriousFaults } from './serious-faults.ts';
@@ -28,6 +29,24 @@ journey('without the game the bar says so, and the ignore switch is off with its
   expect(await ignore.getAttribute('aria-disabled')).toBe('true');
   expect(await ignore.getAttribute('aria-checked')).toBe('false');
   await app.screenshot('game-status');
+});
+
+journey('with the game open the bar follows it, and the next practice server can be ignored', async ({ app, pc }) => {
+  // The game reads only a config that was there before it.
+  await app.open();
+  await pc.game.start();
+  await app.restart();
+  const { page } = app;
+  await page.getByRole('button', { name: 'Watching for a match' }).click();
+  const status = page.getByRole('dialog', { name: 'Game status' });
+  const reads = (title: string | RegExp) => status.getByRole('heading', { name: title }).waitFor();
+  await reads('CS2 open, watching for your next match');
+  await status.getByRole('switch', { name: 'Ignore this session' }).click();
+  await reads('Ignoring the next practice server');
+  await status.getByRole('switch', { name: 'Ignore this session', checked: true }).click();
+  await pc.play({ posts: new MatchScript({ startMs: Date.now(), map: 'de_nuke' }).warmup().posts });
+  await reads(/^CS2 open.* on Nuke/);
+  await app.screenshot('game-on-nuke');
 });
 
 journey('the window takes another look, and keeps it', async ({ app }) => {
