@@ -13,6 +13,7 @@ import { libraryPaths } from '../storage/folders.ts';
 import { readJson, updateJsonLocked } from '../storage/files/update-json.ts';
 import { importArchives } from './archive/import-archives.ts';
 import type { ArtifactReader } from './artifact/artifact-reader.ts';
+import { tidyDemoMatches } from './demo-upkeep.ts';
 import { DemoImporter } from './import/demo-importer.ts';
 import { tidyUnpackedDemos } from './managed-demos.ts';
 import { parseDemo } from './parse/parse-demo.ts';
@@ -48,6 +49,9 @@ export type DemoRequest = {
   waitingForCs2Exit: boolean;
 };
 
+/** Old matches can wait until the app is at rest. */
+const upkeepDelayMs = 15_000;
+
 const noSource = "Tolvanex can't fetch demos by itself yet. Drop the match's demo file here to get its replay.";
 
 /** The demos of the library's matches: where they come from, and how they are tied to the videos. */
@@ -56,6 +60,7 @@ export class Demos {
   private readonly stages: DemoStages;
   private readonly importer: DemoImporter;
   private readonly needs: Needs;
+  private upkeepTimer: NodeJS.Timeout | undefined;
   private stopListening = () => {};
 
   constructor(needs: Needs) {
@@ -131,10 +136,12 @@ export class Demos {
       appEvents.off('matchSaved', onSaved);
       appEvents.off('videoDeleted', onDeleted);
     };
+    this.upkeepTimer = setTimeout(() => void this.tidy(), upkeepDelayMs);
     log.info('DemoPipeline: started');
   }
 
   async stop() {
+    clearTimeout(this.upkeepTimer);
     this.stopListening();
     await this.pipeline.shutdown();
   }
@@ -202,6 +209,25 @@ export class Demos {
     }
     await this.pipeline.enqueue([job]);
     return 'queued';
+  }
+
+  private async tidy() {
+    const { matches, artifacts, appEvents, log } = this.needs;
+    try {
+      const changed = await tidyDemoMatches({
+        matches,
+        async readSummary(path) {
+          const found = await artifacts.query(path, 'teamReplaySummary');
+          return found && { ...found.summary, bomb: found.bomb };
+        },
+        knownPlayers: () => this.knownPlayers(),
+        reparse: (videoPath) => this.updateReplay(videoPath),
+        log,
+      });
+      if (changed) appEvents.emit('videoListUpdated');
+    } catch (error) {
+      log.error('Demo migration failed:', error);
+    }
   }
 
   private async markGone(videoPath: string) {

@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { mkdir, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
@@ -88,7 +88,10 @@ export class DemoStages implements JobWork {
       return { ...job, demoFilePath: undefined, stage: 'download' };
     }
     const povSteamId = await this.needs.povOf(job);
-    await this.needs.parse({ demoPath, artifactPath: artifactPathOf(job.videoPath), povSteamId }, signal);
+    const artifactPath = artifactPathOf(job.videoPath);
+    // A first import may come before the first match: then there is no library yet.
+    await mkdir(dirname(artifactPath), { recursive: true });
+    await this.needs.parse({ demoPath, artifactPath, povSteamId }, signal);
     return { ...job, demoFilePath: demoPath.replace(/\.bz2$/i, ''), stage: 'enrich' };
   }
 

@@ -4,10 +4,11 @@ import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts
 import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { LibraryVideo } from '../../../../shared/records/library.ts';
-import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import type { MatchMetadata, Sidecar } from '../../../../shared/records/sidecar.ts';
 import { carrySync } from '../../../../shared/replay/carry-sync.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isFinalScore } from '../../library/matches/final-score.ts';
 import { retryWhileBusy } from '../../storage/files/busy-file.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { ArtifactReader } from '../artifact/artifact-reader.ts';
@@ -64,7 +65,8 @@ export class MatchEnricher {
       await this.createMatch(job, summary, matchEndMs, signal);
     } else await this.describeMatch(job, summary, job.videoPath);
     appEvents.emit('videoListUpdated');
-    if (!job.refresh) appEvents.emit('replayReady', link ? link.candidate.videoPath : job.videoPath);
+    const isFirst = !job.refresh && !(link && link.kind === 'already-linked');
+    if (isFirst) appEvents.emit('replayReady', link ? link.candidate.videoPath : job.videoPath);
     return true;
   }
 
@@ -121,8 +123,21 @@ export class MatchEnricher {
       const { snapshot, syncFailReason } = buildDemoSnapshot({ job, summary, artifactPath, now: now(), ...seen });
       if (syncFailReason) log.warn(`DemoPipeline: sync unavailable for ${basename(videoPath)}: ${syncFailReason}`);
       const kind = { povRender: sidecar.povRender !== undefined, audioOnly: sidecar.audioOnly };
-      return { ...sidecar, demo: carrySync(sidecar.demo, snapshot, kind) };
+      const metadata = sidecar.metadata && this.repairScore(sidecar.metadata, summary, snapshot.povSteamId);
+      return { ...sidecar, metadata, demo: carrySync(sidecar.demo, snapshot, kind) };
     });
     if (!written) throw new DemoJobError('permanent', `sidecar missing for ${basename(videoPath)}`);
+  }
+
+  /** The app often sees a match for the last time before its last round is counted; the demo has them all. */
+  private repairScore(metadata: MatchMetadata, summary: ArtifactSummary, player: string | undefined): MatchMetadata {
+    const { gameMode, mapName, playerTeam } = metadata;
+    if (isFinalScore(metadata, gameMode)) return metadata;
+    const { ctScore, tScore, ...seen } = synthesizeTimeline(summary, player, metadata.timestamp);
+    // A match may have been given up at any score.
+    if (!isFinalScore({ ctScore, tScore }, gameMode) || seen.playerTeam !== playerTeam) return metadata;
+    const change = `${metadata.ctScore}-${metadata.tScore} -> ${ctScore}-${tScore}`;
+    this.needs.log.info(`Demo score repair: ${mapName}: ${change}`);
+    return { ...metadata, ctScore, tScore };
   }
 }
