@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { Bar, Empty, Loading } from '../kit/page-states.tsx';
 import { useNudgeMs } from './clock/nudge.ts';
@@ -74,7 +75,9 @@ function Review({ match }: { match: LibraryVideo }) {
       )}
       {Notes && (
         <aside aria-label="Notes" className="w-72 border-l border-border bg-card">
-          <Notes {...shared} />
+          <Suspense>
+            <Notes {...shared} />
+          </Suspense>
         </aside>
       )}
       <Dock {...shared} playback={playback} playhead={playhead} />

@@ -32,8 +32,8 @@ export function SyncChip({ videoPath, sync }: SyncChipProps) {
       side="top"
       className="w-70 p-3"
       trigger={
-        <Button look="quiet" size="small" className="text-micro first-letter:uppercase">
-          {chip}
+        <Button look="quiet" size="small" className="text-micro">
+          <span className="inline-block first-letter:uppercase">{chip}</span>
           {nudgeMs !== 0 && <span className="font-stretch-semi-condensed">{written(nudgeMs)}</span>}
         </Button>
       }

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { Suspense, useSyncExternalStore } from 'react';
 import { formatDate } from '../../../shared/format-date.ts';
 import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
@@ -48,7 +48,10 @@ export function Stage({ playback, replayView, onPress, hasPicture, ...shared }: 
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
   const { board: Board } = reviewParts;
   const boardView = Board && shown && snapshot?.sync && (
-    <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
+    // Its code may still be on its way: the recording plays meanwhile.
+    <Suspense>
+      <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
+    </Suspense>
   );
   const isFull = Boolean(boardView) && mode === 'full';
   return (

@@ -110,14 +110,13 @@ function useWidth(element: React.RefObject<HTMLElement | null>) {
 /** Moves with every frame, so it is no business of React's. */
 function PlayheadLine({ playhead, durationSeconds }: { playhead: Playhead; durationSeconds: number }) {
   const line = useRef<HTMLDivElement>(null);
-  useEffect(
-    () =>
-      playhead.follow((seconds) => {
-        const percent = durationSeconds > 0 ? Math.min(100, Math.max(0, (seconds / durationSeconds) * 100)) : 0;
-        line.current!.style.transform = `translateX(${percent}%)`;
-      }),
-    [playhead, durationSeconds],
-  );
+  useEffect(() => {
+    const { style } = line.current!;
+    return playhead.follow((seconds) => {
+      const percent = durationSeconds > 0 ? Math.min(100, Math.max(0, (seconds / durationSeconds) * 100)) : 0;
+      style.transform = `translateX(${percent}%)`;
+    });
+  }, [playhead, durationSeconds]);
   return (
     <div className="pointer-events-none absolute -top-1 right-3 bottom-0 left-36">
       <div ref={line} className="h-full will-change-transform">
