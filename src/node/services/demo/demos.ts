@@ -67,7 +67,7 @@ export class Demos {
     this.needs = needs;
     const { settings, gameState, artifacts, matches, silentTimelines, finders, appEvents, now, log } = needs;
     const folders = () => libraryPaths(settings.getSettings());
-    const parse = createParseStage(parseDemo);
+    const parse = createParseStage((request, options) => parseDemo(request, { ...options, log: log.info }));
     const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? this.knownPlayers()[0];
     const enricher = new MatchEnricher({
       recordings: matches,

@@ -182,6 +182,27 @@ test.each([
   expect(readdirSync(folder).filter((file) => file.startsWith('none'))).toEqual([]);
 });
 
+test.each([
+  { name: 'fails', script: `console.error('No luck.'); process.exit(3);`, answer: { error: 'No luck.' } },
+  {
+    name: 'is stopped',
+    script: `process.kill(process.pid, 'SIGKILL');`,
+    answer: { error: 'The replay-entity extractor ended early (code SIGKILL)', transient: true },
+  },
+  {
+    name: 'writes something else',
+    script: `import { writeFileSync } from 'node:fs';
+      writeFileSync(process.argv.at(-1).slice('--out='.length), '{"format":1,"doors":{}}');`,
+    answer: { error: 'replay entity extractor door result must be an array' },
+  },
+])('another extractor that $name is told of', async ({ script, answer }) => {
+  writeFileSync(path('extractor.mjs'), script);
+  vi.stubEnv('TOLVANEX_DEMO_ENTITIES_PATH', path('extractor.mjs'));
+  const told = await parseDemo({ demoPath: path('match.dem'), artifactPath: path('none.demo.json.gz') });
+  vi.unstubAllEnvs();
+  expect(told).toEqual({ ok: false, notes: [], ...answer });
+});
+
 test('a cancelled parse ends its programs and clears up', async () => {
   const before = workFolders();
   const controller = new AbortController();
