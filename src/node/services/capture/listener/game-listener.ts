@@ -33,7 +33,7 @@ export class GameListener {
     const { pauseMs = bindPauseMs, diagnostics, capture, log } = this.needs;
     let attempts = 1;
     let failure = await this.listen(wantedPort);
-    for (; failure?.code === 'EADDRINUSE' && attempts < bindTries && !this.isStopped; attempts++) {
+    for (; failure?.code === 'EADDRINUSE' && attempts < bindTries; attempts++) {
       diagnostics('gsi.listener', 'warn', {
         port: wantedPort,
         reason: 'address_in_use',
@@ -43,9 +43,10 @@ export class GameListener {
         note: 'another process holds the GSI port',
       });
       await wait(pauseMs);
+      if (this.isStopped) return null;
       failure = await this.listen(wantedPort);
     }
-    if (failure && !this.isStopped) {
+    if (failure) {
       const { code } = failure;
       const last = await this.listen(0);
       if (last) {
