@@ -2,7 +2,8 @@ import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from '
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
-import { AppProcess } from '../pretend/app-process.ts';
+import type { CatchupProgress } from '../../src/shared/records/catchup-progress.ts';
+import { HeadlessApp } from '../pretend/headless-app.ts';
 import { MatchScript } from '../pretend/match-script.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
 import { ffmpegProgram, writeRecording } from '../pretend/recording.ts';
@@ -33,16 +34,20 @@ test('a match that was missed is saved from Steam’s recording, once, though th
   writeFileSync(slowFfmpeg, `#!/bin/sh\n${ffmpegProgram} "$@"\nstatus=$?\nsleep 2\nexit $status\n`);
   chmodSync(slowFfmpeg, 0o755);
   const env = { ...pc.env, TOLVANEX_FFMPEG_PATH: slowFfmpeg };
-  const app = new AppProcess({ profile: pc.profile, env, shell: 'browser' });
-  onTestFinished(() => app.end());
-  const start = () => app.start((line) => line.includes('http'));
-  await start();
+  const app = new HeadlessApp({ profile: pc.profile, env });
+  onTestFinished(() => app.process.end());
+  await app.start();
+  const progress: (CatchupProgress | null)[] = [];
+  app.rpc.gsi.onCatchupProgress.subscribe(undefined, { onData: (step) => progress.push(step) });
   await vi.waitFor(() => expect(readdirSync(library).join()).toContain('.saving'), 20_000);
-  await app.kill();
+  const match = { total: 1, done: 0, mapName: 'de_mirage', startedAt: startMs + 30_000 };
+  expect(await app.rpc.gsi.catchupProgress.query()).toMatchObject(match);
+  await app.process.kill();
   expect(saved()).toEqual([]);
+  expect(progress).toEqual([null, ...progress.slice(1).map(() => expect.objectContaining(match))]);
 
   env.TOLVANEX_FFMPEG_PATH = '';
-  await start();
+  await app.start();
   await vi.waitFor(() => expect(saved()).toHaveLength(2), 20_000);
   const sidecar = JSON.parse(readFileSync(join(library, saved()[0] ?? ''), 'utf8')) as Sidecar;
   expect(sidecar).toMatchObject({
@@ -50,9 +55,10 @@ test('a match that was missed is saved from Steam’s recording, once, though th
     events: expect.arrayContaining([expect.objectContaining({ type: 'kill', weapon: 'ak47', isHeadshot: true })]),
   });
   await vi.waitFor(() => expect(readdirSync(join(pc.profile, 'pending-saves'))).toEqual([]));
-  await app.quit();
-  await start();
-  const looked = () => app.log.some((line) => line.includes('Recovery leaves out de_mirage (already-extracted)'));
+  await app.process.quit();
+  await app.start();
+  const looked = () =>
+    app.process.log.some((line) => line.includes('Recovery leaves out de_mirage (already-extracted)'));
   await vi.waitFor(() => expect(looked()).toBe(true), 20_000);
   expect(saved()).toHaveLength(2);
   expect(readdirSync(library).toSorted()).toEqual(['Tolvanex Data', ...saved()].toSorted());
