@@ -81,6 +81,7 @@ const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
   povSteamId,
   levelPin: null,
   trail: { seconds: 4, strength: 1 },
+  autoCamera: false,
   onRound() {},
   onLevel() {},
 };

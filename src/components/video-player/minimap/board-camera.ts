@@ -3,6 +3,7 @@ import {
   type BoardView,
   cameraOfView,
   homeCamera,
+  homeView,
   limitView,
   type MapCamera,
   moveMs,
@@ -92,6 +93,7 @@ export class BoardCamera {
       },
       { signal, passive: false },
     );
+    element.addEventListener('dblclick', () => this.animateTo(homeView), { signal });
     element.addEventListener(
       'pointerdown',
       (press) => {

@@ -4,9 +4,12 @@ import { SyncChip } from '../clock/sync-chip.tsx';
 import type { BoardProps } from '../review-parts.ts';
 import { BoardCanvas } from './board-canvas.tsx';
 import { BoardTools } from './board-tools.tsx';
-import { BoardViewModel, boardViewStore } from './board-view-state.ts';
+import { BoardViewModel } from './board-view-model.ts';
+import { boardViewStore } from './board-view-store.ts';
+import type { MapCamera } from './board-view.ts';
 import { FloatingMinimap } from './floating-minimap.tsx';
 import type { ReplayBoard } from './replay-board.ts';
+import { savePicture } from './save-picture.ts';
 import { useMapData, useRounds } from './use-board-data.ts';
 
 /** The 2D board: small over the recording, or in its place. */
@@ -33,13 +36,21 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle }: Board
   const mapName = snapshot?.mapName;
   const map = useMapData(mapName);
 
+  const isFull = mode === 'full';
   const onBoard = useCallback(
     (shown: ReplayBoard | null) => {
       board.current = shown;
-      shown?.camera.set(boardViewStore.readCamera(path));
+      // The small board begins with the whole map.
+      if (isFull) shown?.camera.set(boardViewStore.readCamera(path));
     },
-    [path],
+    [path, isFull],
   );
+  const keepCamera = useLater((mapCamera: MapCamera) => boardViewStore.write(path, { mapCamera }), keepCameraMs);
+  const onCamera = (mapCamera: MapCamera) => {
+    // Whoever takes the map in hand wants to look elsewhere.
+    if (view.autoCamera) model.change({ autoCamera: false });
+    keepCamera(mapCamera);
+  };
   const canvas = (
     <BoardCanvas
       onBoard={onBoard}
@@ -57,10 +68,12 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle }: Board
       trail={view.showTrails ? { seconds: view.trailSeconds, strength: 1 } : undefined}
       onRound={noRound}
       onLevel={setLevel}
+      autoCamera={isFull && view.autoCamera}
+      onCamera={isFull ? onCamera : undefined}
     />
   );
   const chip = clock.sync && <SyncChip videoPath={path} sync={clock.sync} />;
-  if (mode === 'overlay') {
+  if (!isFull) {
     return (
       <FloatingMinimap chip={chip} onEnlarge={onModeToggle}>
         {canvas}
@@ -73,9 +86,25 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle }: Board
       <div data-nodrag className="absolute bottom-13 left-3">
         {chip}
       </div>
-      <BoardTools view={view} level={level} mapName={mapName} onChange={(changes) => model.change(changes)} />
+      <BoardTools
+        view={view}
+        level={level}
+        mapName={mapName}
+        onChange={(changes) => model.change(changes)}
+        onSavePicture={() => board.current && void savePicture(board.current.canvas, path)}
+      />
     </section>
   );
 }
 
 const noRound = () => {};
+const keepCameraMs = 400;
+
+/** Calls once things have been quiet for a while. */
+function useLater<Value>(call: (value: Value) => void, quietMs: number) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  return (value: Value) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => call(value), quietMs);
+  };
+}

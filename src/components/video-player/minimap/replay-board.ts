@@ -4,6 +4,7 @@ import {
   type RadarCalibration,
   radarCalibrationOf,
   radarSizePx,
+  worldToRadar,
 } from '../../../shared/maps/radar-calibration.ts';
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import { tickAtWallMs } from '../../../shared/replay/demo-clock.ts';
@@ -13,7 +14,9 @@ import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
 import type { VideoClock } from '../clock/video-clock.ts';
+import { actionRegion, followAction } from './auto-camera.ts';
 import { BoardCamera } from './board-camera.ts';
+import { type BoardView, freeArea, type MapCamera } from './board-view.ts';
 import { BoardGround } from './board-ground.ts';
 import { BoardLoop } from './board-loop.ts';
 import { drawClockCard, layoutClockCard } from './clock-card.ts';
@@ -45,28 +48,43 @@ export type BoardInputs = {
   povSteamId: string | undefined;
   levelPin: number | null;
   trail: LayerContext['trail'];
+  /** The view follows the players who fight. */
+  autoCamera: boolean;
   sight?: Sight;
   insets?: ControlInsets;
   palette: ThemePalette;
   reducedMotion: boolean;
   onRound(round: number): void;
+  /** The user moved the map. */
+  onCamera?(camera: MapCamera): void;
   onLevel(level: number): void;
 };
 
+/** Between two moves that follow the action. */
+const followMs = 900;
 const longestStepSeconds = 0.25;
 /** Tags glide for a moment after anything changed. */
 const settleMs = 400;
 const warmMs = 6;
 const clockPx = 17;
 
+type Painted = {
+  tick: number;
+  round: RoundData;
+  dots: readonly PlayerDot[];
+  cal: RadarCalibration;
+  /** Canvas pixels a radar pixel, and where the radar begins. */
+  scale: number;
+  left: number;
+  top: number;
+};
+
 /** Owns the canvas: its size, its view, and when it is painted. The layers only draw. */
 export class ReplayBoard {
   readonly canvas: HTMLCanvasElement;
   readonly camera: BoardCamera;
   /** What the last painting showed. */
-  painted:
-    | { tick: number; round: RoundData; dots: readonly PlayerDot[]; scale: number; left: number; top: number }
-    | undefined;
+  painted: Painted | undefined;
   private inputs: BoardInputs | undefined;
   private readonly loop: BoardLoop;
   private readonly ground = new BoardGround();
@@ -81,6 +99,7 @@ export class ReplayBoard {
   private currentRound: number | undefined;
   private level = 0;
   private warmed: RoundData | undefined;
+  private lastFollowMs = 0;
 
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
@@ -88,7 +107,10 @@ export class ReplayBoard {
     this.camera = new BoardCamera({
       square: () => this.measure().square,
       reducedMotion: () => this.inputs?.reducedMotion ?? false,
-      onChange: this.wake,
+      onChange: (byHand) => {
+        if (byHand) this.inputs?.onCamera?.(this.camera.mapCamera);
+        this.wake();
+      },
     });
   }
 
@@ -261,8 +283,9 @@ export class ReplayBoard {
       },
       this.smokes,
     );
-    this.painted = { tick, round: shown, dots, scale, left, top };
+    this.painted = { tick, round: shown, dots, cal, scale, left, top };
     if (!isFull) return;
+    if (inputs.autoCamera) this.follow(shown, view, tick, nowMs);
     const { round, bomb = [] } = shown.data;
     const clock = clockDisplayAt(tick, round, tickrateOf(shown.data), bomb);
     if (!clock) return;
@@ -270,6 +293,17 @@ export class ReplayBoard {
     const content = { ...clock, label: roundLabel(round.round) };
     const size = Math.round(clockPx * pixelRatio);
     drawClockCard(ctx, layoutClockCard(content, size, bounds, 0, clockAvoid, palette, pixelRatio), palette);
+  }
+
+  private follow({ data: { bomb = [] } }: RoundData, view: BoardView, tick: number, nowMs: number) {
+    if (this.camera.isMoving || nowMs - this.lastFollowMs < followMs) return;
+    this.lastFollowMs = nowMs;
+    const { dots, cal } = this.painted!;
+    const plant = bomb.find(({ kind, tick: at }) => kind === 'planted' && at <= tick);
+    const region = actionRegion(dots, plant && worldToRadar(cal, plant.x ?? 0, plant.y ?? 0));
+    const { square } = this.measure();
+    const wanted = region && followAction(view, region, square.width, freeArea(square));
+    if (wanted) this.camera.animateTo(wanted);
   }
 
   /** The pinned floor, else that of the player shown, else the one with most players. */

@@ -33,6 +33,8 @@ const marginCells = 3;
 const largestPicturePx = 512;
 /** Time that one painting gives to growing clouds that it jumped into. */
 const growMs = 3;
+/** Half a cloud, in world units. */
+const cloudUnits = 120;
 const tagTolerance = 0.1;
 const tagPatienceSeconds = 1.5;
 
@@ -174,7 +176,7 @@ export function smokeTagsOf(context: LayerContext): SmokeTag[] {
 }
 
 export function drawSmokeTag(
-  { ctx, palette, rpx, markerScale }: LayerContext,
+  { ctx, palette, rpx, worldR, markerScale }: LayerContext,
   { px, py, secs, font, color, alpha, key }: SmokeTag,
   obstacles: readonly LabelBox[],
   hard: LabelBox[],
@@ -192,8 +194,9 @@ export function drawSmokeTag(
   const height = 1.45 * font;
 
   const anchor = { x: px, y: py };
-  // On the cloud itself where nobody stands in it.
-  const candidates = [{ dx: 0, dy: 0 }, ...offsetsAround(width, height, rpx(3))];
+  // Above the cloud, so that it hides neither the cloud nor who stands in it.
+  const [right, left, above, ...others] = offsetsAround(width, height, worldR(cloudUnits) + rpx(3));
+  const candidates = [above!, right!, left!, ...others];
   const place = (kept: number, holdBlocked: boolean) =>
     placeLabel(obstacles, candidates, width, height, rpx(2), bounds, anchor, {
       kept,
