@@ -38,6 +38,8 @@ export type AppEventMap = {
   demoLinkedToVod: [link: LinkedDemo];
   /** A match has its first demo, and can be watched from above. */
   replayReady: [videoPath: string];
+  /** Downloaded pro matches came or went. */
+  prosLibraryUpdated: [];
   setupHealth: [health: SetupHealth];
   /** A library file has another path now. */
   videoMoved: [from: string, to: string];

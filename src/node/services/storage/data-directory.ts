@@ -5,7 +5,7 @@ import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { fileKey } from './files/file-lock.ts';
 import { moveItem } from './files/move-item.ts';
-import { sizeOf } from './files/size-of.ts';
+import { sizeOf, sizeText } from './files/size-of.ts';
 import { isWithinFolder } from './files/within-folder.ts';
 import { libraryPaths } from './folders.ts';
 
@@ -17,9 +17,6 @@ type Needs = {
 
 /** Not worth carrying to another drive. Kept demos are: their sources let them expire. */
 const downloadable = ['maps3d', 'hlae'];
-
-const sizeText = (bytes: number) =>
-  bytes >= 1024 ** 3 ? `${(bytes / 1024 ** 3).toFixed(2)} GB` : `${Math.round(bytes / 1024 ** 2)} MB`;
 
 const isThere = (path: string) =>
   stat(path).then(

@@ -48,6 +48,7 @@ test('an open match is made up for by the next and told; one protected meanwhile
       },
     } as unknown as ConstructorParameters<typeof DiskManager>[0]['library'],
     settings: { getSettings: () => ({ outputPath, storageLimitGB: 3 }) },
+    gameState: { isInLiveMatch: () => false },
     appEvents,
     now: () => 1_790_000_000_000,
     log,

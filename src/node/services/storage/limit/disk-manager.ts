@@ -1,42 +1,25 @@
-import { isProtected } from '../../../../shared/library/tree-edits.ts';
 import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
-import type { LibraryVideo } from '../../../../shared/records/library.ts';
 import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { Library } from '../../library/library.ts';
-import { is2D } from '../../library/shrinking/convert-to-2d.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isBusyError } from '../files/busy-file.ts';
-import { isWithinFolder } from '../files/within-folder.ts';
 import { libraryPaths } from '../folders.ts';
-import {
-  blockedReason,
-  type Cleanup,
-  type CleanupStep,
-  nextCleanupStep,
-  type StoredMatch,
-  usedGB,
-} from './cleanup-rules.ts';
-import { bytesPerGB, driveSpace, type ExtrasGB, measureExtras } from './measure-extras.ts';
-import {
-  checkEveryMs,
-  filesPauseMs,
-  matchRoomGB,
-  settingsPauseMs,
-  tryAgainMs,
-  watchedWithinMs,
-  writtenWithinMs,
-} from './tuning.ts';
+import { type CleanupStep, nextCleanupStep } from './cleanup-rules.ts';
+import { bytesPerGB } from './measure-extras.ts';
+import { diskStatusOf, type Measured, measureStorage } from './measure-storage.ts';
+import { evictProsOverCap } from './pro-cache.ts';
+import { checkEveryMs, filesPauseMs, settingsPauseMs, tryAgainMs, videoRoomGB } from './tuning.ts';
 
 type Needs = {
   library: Pick<Library, 'tree' | 'lists' | 'convertQueue' | 'deletion'>;
   settings: { getSettings(): Settings };
+  gameState: { isInLiveMatch(): boolean };
   appEvents: AppEvents;
   now(): number;
   log: AppLog;
 };
 
-type Measured = Cleanup & { extras: ExtrasGB };
 type LastCleanup = Pick<
   DiskStatus,
   'lastCleanupTime' | 'lastCleanupCount' | 'lastCleanupFreedGB' | 'lastCleanupKeptAudio'
@@ -45,7 +28,6 @@ type LastCleanup = Pick<
 /** Keeps the library under the limit that the user has set. */
 export class DiskManager {
   private status: DiskStatus | undefined;
-  private extras: ExtrasGB | undefined;
   private lastCleanup: LastCleanup = {};
   /** Matches that a step was tried on lately: a locked one isn't copied again and again. */
   private tried = new Map<string, { code: string | null; atMs: number }>();
@@ -68,6 +50,7 @@ export class DiskManager {
     appEvents.on('settingsUpdated', this.onSettings);
     appEvents.on('videoListUpdated', this.onFiles);
     appEvents.on('clipListUpdated', this.onFiles);
+    appEvents.on('prosLibraryUpdated', this.onFiles);
     void this.check();
     log.info('DiskManager started');
   }
@@ -79,6 +62,7 @@ export class DiskManager {
     appEvents.off('settingsUpdated', this.onSettings);
     appEvents.off('videoListUpdated', this.onFiles);
     appEvents.off('clipListUpdated', this.onFiles);
+    appEvents.off('prosLibraryUpdated', this.onFiles);
   }
 
   /** As of the last check; waits for the first one. */
@@ -106,9 +90,10 @@ export class DiskManager {
   private readonly onFiles = () => this.checkIn(filesPauseMs);
 
   private limitsNow() {
-    const { outputPath, storageLimitGB, convertTo2DWhenFull, protectedVideos, protectedFolders } =
+    const { outputPath, storageLimitGB, prosCapGB, convertTo2DWhenFull, protectedVideos, protectedFolders } =
       this.needs.settings.getSettings();
-    return JSON.stringify([outputPath, storageLimitGB, convertTo2DWhenFull, protectedVideos, protectedFolders]);
+    const limits = [outputPath, storageLimitGB, prosCapGB, convertTo2DWhenFull];
+    return JSON.stringify([...limits, protectedVideos, protectedFolders]);
   }
 
   /** Unless a check is due sooner. */
@@ -126,16 +111,16 @@ export class DiskManager {
   }
 
   private async run() {
-    const { library, now, log } = this.needs;
+    const { now, log } = this.needs;
     const cleanedUp = { count: 0, freedGB: 0, keptAudio: true };
-    this.extras = undefined;
+    let measured: Measured | undefined;
     try {
+      await this.trimPros();
       for (const [path, { atMs }] of this.tried) if (now() - atMs > tryAgainMs) this.tried.delete(path);
       for (;;) {
-        const measured = await this.measure();
-        // What the user shrinks at this moment may be enough.
-        const mayClean = this.isOn && library.convertQueue.status.jobs.length === 0;
-        const step = mayClean ? nextCleanupStep(measured) : null;
+        const tried = new Map(Array.from(this.tried, ([path, { code }]) => [path, code]));
+        measured = await measureStorage(this.needs, tried, measured?.extras);
+        const step = this.mayClean(measured) ? nextCleanupStep(measured) : null;
         if (!step && cleanedUp.count > 0) {
           this.lastCleanup = {
             lastCleanupTime: now(),
@@ -144,7 +129,7 @@ export class DiskManager {
             lastCleanupKeptAudio: cleanedUp.keptAudio,
           };
         }
-        this.publish(this.statusOf(measured, step));
+        this.publish({ ...diskStatusOf(measured, step), ...this.lastCleanup });
         if (!step) return;
         const freedGB = await this.take(step, measured);
         if (freedGB === null) continue;
@@ -153,10 +138,25 @@ export class DiskManager {
         cleanedUp.keptAudio &&= step.action === 'shrink';
       }
     } catch (error) {
-      log.error('DiskManager: the check failed:', error);
+      // Such as a drive that is away.
+      log.warn('DiskManager: the check failed:', error);
       const none = { limitGB: 0, totalSizeGB: 0, freeSpaceGB: 0, isRecordingBlocked: false };
       this.publish({ ...(this.status ?? none), error: error instanceof Error ? error.message : String(error) });
     }
+  }
+
+  private mayClean({ freeGB }: Measured) {
+    const { library, gameState } = this.needs;
+    // What the user shrinks at this moment may be enough.
+    if (!this.isOn || library.convertQueue.status.jobs.length > 0) return false;
+    // The game comes first, unless its own match would find no room.
+    return !gameState.isInLiveMatch() || freeGB < videoRoomGB;
+  }
+
+  private async trimPros() {
+    const { prosCapGB = 0 } = this.needs.settings.getSettings();
+    const { pros } = libraryPaths(this.needs.settings.getSettings());
+    if (this.isOn && prosCapGB > 0) await evictProsOverCap({ ...this.needs, prosFolder: pros, capGB: prosCapGB });
   }
 
   /** Answers the room that was made, or null when the match has stayed. */
@@ -178,67 +178,6 @@ export class DiskManager {
       log.warn(`DiskManager: couldn't ${action} ${path}:`, error);
       return null;
     }
-  }
-
-  private async measure(): Promise<Measured> {
-    const { library, settings } = this.needs;
-    const { storageLimitGB = 0, convertTo2DWhenFull = true } = settings.getSettings();
-    const folders = libraryPaths(settings.getSettings());
-    const { freeGB } = await driveSpace(folders.library);
-    await library.lists.matches.refresh();
-    this.extras ??= await measureExtras(folders);
-    const { lists } = library.tree;
-    const matches = (library.lists.matches.list ?? [])
-      .filter(({ path }) => isWithinFolder(path, folders.library))
-      .map((video) => this.storedMatch(video, isProtected(lists, video.path)));
-    return {
-      matches,
-      keptDemosGB: this.extras.demos,
-      // Settings that were lost must not cost a match.
-      limitGB: storageLimitGB > 0 ? storageLimitGB : Infinity,
-      freeGB,
-      shrinks: convertTo2DWhenFull,
-      tried: new Map(matches.flatMap(({ path }) => this.triedOn(path))),
-      extras: this.extras,
-    };
-  }
-
-  private triedOn(path: string): [string, string | null][] {
-    const tried = this.tried.get(path);
-    return tried ? [[path, tried.code]] : [];
-  }
-
-  private storedMatch(video: LibraryVideo, protectedByUser: boolean): StoredMatch {
-    const { path, size, created, metadata, videoStartTime, reviewProgress } = video;
-    const watchedAt = reviewProgress?.lastWatchedAt ?? 0;
-    return {
-      path,
-      sizeGB: size / bytesPerGB,
-      createdMs: metadata.timestamp || videoStartTime || created,
-      isProtected: protectedByUser,
-      isInUse: Date.now() - created < writtenWithinMs || this.needs.now() - watchedAt < watchedWithinMs,
-      is2D: is2D(video),
-    };
-  }
-
-  private statusOf(measured: Measured, step: CleanupStep | null): DiskStatus {
-    const { matches, limitGB, freeGB, extras } = measured;
-    const sizeOf = (some: readonly StoredMatch[]) => some.reduce((sum, { sizeGB }) => sum + sizeGB, 0);
-    const locked = matches.filter(({ path }) => measured.tried.get(path));
-    return {
-      limitGB: Number.isFinite(limitGB) ? limitGB : Math.floor(usedGB(measured) + freeGB),
-      totalSizeGB: usedGB(measured),
-      protectedGB: sizeOf(matches.filter((match) => match.isProtected)),
-      freeSpaceGB: freeGB,
-      breakdownGB: { recordings: sizeOf(matches), ...extras },
-      isRecordingBlocked: !step && freeGB < matchRoomGB,
-      cleanupBlockedReason: step ? undefined : blockedReason(measured),
-      lockedFileCount: locked.length,
-      undeletableCodes: [...new Set(locked.map(({ path }) => measured.tried.get(path)!))],
-      undeletableGB: sizeOf(locked),
-      undeletablePaths: locked.map(({ path }) => path),
-      ...this.lastCleanup,
-    };
   }
 
   private publish(status: DiskStatus) {

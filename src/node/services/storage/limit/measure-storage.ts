@@ -1,0 +1,83 @@
+import { isProtected } from '../../../../shared/library/tree-edits.ts';
+import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
+import type { LibraryVideo } from '../../../../shared/records/library.ts';
+import type { Settings } from '../../../../shared/records/settings.ts';
+import { isFolder } from '../../capture/save/target-folder.ts';
+import type { Library } from '../../library/library.ts';
+import { is2D } from '../../library/shrinking/convert-to-2d.ts';
+import { isWithinFolder } from '../files/within-folder.ts';
+import { libraryPaths } from '../folders.ts';
+import { blockedReason, type Cleanup, type CleanupStep, type StoredMatch, usedGB } from './cleanup-rules.ts';
+import { bytesPerGB, driveSpace, type ExtrasGB, measureExtras } from './measure-extras.ts';
+import { matchRoomGB, watchedWithinMs, writtenWithinMs } from './tuning.ts';
+
+type Needs = {
+  library: Pick<Library, 'tree' | 'lists'>;
+  settings: { getSettings(): Settings };
+  now(): number;
+};
+
+export type Measured = Cleanup & { extras: ExtrasGB };
+
+/** What lies in the storage now. `extras` as they were measured a moment ago, if they were. */
+export async function measureStorage(
+  { library, settings, now }: Needs,
+  tried: Cleanup['tried'],
+  extras?: ExtrasGB,
+): Promise<Measured> {
+  const { storageLimitGB = 0, convertTo2DWhenFull = true } = settings.getSettings();
+  const folders = libraryPaths(settings.getSettings());
+  const { freeGB } = await driveSpace(folders.library);
+  await library.lists.matches.refresh();
+  const measuredExtras = extras ?? (await measureExtras(folders));
+  // The list remembers the matches of a drive that is away: they must not be taken for deleted.
+  const listed = (await isFolder(folders.library)) ? (library.lists.matches.list ?? []) : [];
+  const { lists } = library.tree;
+  const matches = listed
+    .filter(({ path }) => isWithinFolder(path, folders.library))
+    .map((video) => storedMatch(video, isProtected(lists, video.path), now()));
+  return {
+    matches,
+    keptDemosGB: measuredExtras.demos,
+    // Settings that were lost must not cost a match.
+    limitGB: storageLimitGB > 0 ? storageLimitGB : Infinity,
+    freeGB,
+    shrinks: convertTo2DWhenFull,
+    tried: new Map(Array.from(tried).filter(([path]) => matches.some((match) => match.path === path))),
+    extras: measuredExtras,
+  };
+}
+
+function storedMatch(video: LibraryVideo, isKept: boolean, nowMs: number): StoredMatch {
+  const { path, size, created, metadata, videoStartTime, reviewProgress } = video;
+  const watchedAt = reviewProgress?.lastWatchedAt ?? 0;
+  return {
+    path,
+    sizeGB: size / bytesPerGB,
+    createdMs: metadata.timestamp || videoStartTime || created,
+    isProtected: isKept,
+    isInUse: Date.now() - created < writtenWithinMs || nowMs - watchedAt < watchedWithinMs,
+    is2D: is2D(video),
+  };
+}
+
+const sizeOf = (matches: readonly StoredMatch[]) => matches.reduce((sum, { sizeGB }) => sum + sizeGB, 0);
+
+/** What the window is told; `step` is what cleaning up does next. */
+export function diskStatusOf(measured: Measured, step: CleanupStep | null): DiskStatus {
+  const { matches, limitGB, freeGB, tried, extras } = measured;
+  const locked = matches.filter(({ path }) => tried.get(path));
+  return {
+    limitGB: Number.isFinite(limitGB) ? limitGB : Math.floor(usedGB(measured) + freeGB),
+    totalSizeGB: usedGB(measured),
+    protectedGB: sizeOf(matches.filter((match) => match.isProtected)),
+    freeSpaceGB: freeGB,
+    breakdownGB: { recordings: sizeOf(matches), ...extras },
+    isRecordingBlocked: !step && freeGB < matchRoomGB,
+    cleanupBlockedReason: step ? undefined : blockedReason(measured),
+    lockedFileCount: locked.length,
+    undeletableCodes: [...new Set(locked.map(({ path }) => tried.get(path)!))],
+    undeletableGB: sizeOf(locked),
+    undeletablePaths: locked.map(({ path }) => path),
+  };
+}
