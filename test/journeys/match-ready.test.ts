@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { HeadlessApp } from '../pretend/headless-app.ts';
+import { playMatch } from '../pretend/match-maker/play-match.ts';
+import { writeRecordingOf } from '../pretend/match-maker/to-recording.ts';
 import { MatchScript } from '../pretend/match-script.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
 import { writeRecording } from '../pretend/recording.ts';
@@ -28,5 +30,27 @@ test('a finished match announces itself with its best moment and a picture of it
     timeout: 40_000,
   });
   expect(readdirSync(join(pc.profile, 'pictures'))).toEqual([expect.stringMatching(/^match-\d+\.jpg$/)]);
+  expect(app.process.errors).toEqual([]);
+});
+
+test('a demo that was dropped is filed by its rule and announces its replay', async () => {
+  const pc = await createPretendPc();
+  const demoPath = join(pc.folder, 'scrim.dem');
+  writeRecordingOf(playMatch({ rounds: 1 }), demoPath);
+  pc.writeSettings({
+    outputPath: join(pc.folder, 'My matches'),
+    videoTree: [{ id: 'folder-1', parent: '', text: 'Scrims', droppable: true, data: { type: 'folder' } }],
+    autoFileRules: { manual: 'folder-1' },
+  });
+  const app = new HeadlessApp({ ...pc, args: ['--hidden'] });
+  onTestFinished(async () => {
+    await app.process.end();
+    await pc.remove();
+  });
+  await app.start();
+  await app.rpc.demo.importDemoFiles.mutate({ paths: [demoPath] });
+  const log = () => app.process.log.join('\n');
+  await vi.waitFor(() => expect(log()).toContain("replay_ready: Mirage's 2D replay is ready"), { timeout: 30_000 });
+  await vi.waitFor(() => expect(log()).toContain('Auto-filed scrim_2d.mkv into Scrims (rule: manual)'));
   expect(app.process.errors).toEqual([]);
 });
