@@ -74,7 +74,9 @@ export const pageOf = (id: PageId): Page => pages[id];
 export const panels: {
   /** Left of home and review page. It brings its own width, so that it can fold away. */
   matchList?: Screen;
-} = {};
+} = {
+  matchList: screen(async () => (await import('../library/list/match-list.tsx')).MatchList),
+};
 
 const firstPart = (path: string) => path.split('/')[1];
 

@@ -1,0 +1,20 @@
+import { mapDisplayName } from '../../shared/maps/map-names.ts';
+import type { LibraryVideo } from '../../shared/records/library.ts';
+import type { LifecycleBucket } from '../../shared/records/sidecar.ts';
+
+/** A match as addresses and trees know it. */
+export const matchId = ({ id, path }: Pick<LibraryVideo, 'id' | 'path'>) => id || path;
+
+/** Its map, or its file where nothing tells the map. */
+export const matchName = ({ metadata, name }: Pick<LibraryVideo, 'metadata' | 'name'>) =>
+  metadata.mapName ? mapDisplayName(metadata.mapName) : name.replace(/\.(mk[av]|mp4)$/i, '');
+
+/** When it ended, wall-clock ms. */
+export const matchTime = ({ metadata, created }: Pick<LibraryVideo, 'metadata' | 'created'>) =>
+  metadata.timestamp || created;
+
+export const bucketOf = ({ reviewProgress }: Pick<LibraryVideo, 'reviewProgress'>): LifecycleBucket =>
+  reviewProgress?.bucket === 'keep' ? 'keep' : 'unreviewed';
+
+/** Waits in the New pile until the user has decided about it. */
+export const isNewMatch = (video: Pick<LibraryVideo, 'reviewProgress'>) => bucketOf(video) === 'unreviewed';

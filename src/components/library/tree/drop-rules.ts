@@ -1,0 +1,28 @@
+import { foldersAbove } from '../../../shared/library/tree-order.ts';
+import { isNewNode, type LibraryTreeNode, type MatchNode, pileId } from './display-tree.ts';
+
+/** Whether a row may be dropped into a folder, the New pile or the top level. */
+export function canDropOn(dragged: LibraryTreeNode, target: string, nodes: readonly LibraryTreeNode[]): boolean {
+  if (dragged.id === pileId || dragged.id === target) return false;
+  if (target === pileId) return !dragged.droppable && !isNewNode(dragged);
+  if (target === '') return true;
+  const folder = nodes.find((node) => node.droppable && node.id === target);
+  if (!folder) return false;
+  return !dragged.droppable || !foldersAbove(nodes, folder).some(({ id }) => id === dragged.id);
+}
+
+export type SplitDrop = {
+  /** Change their place in the library. */
+  moves: LibraryTreeNode[];
+  /** New matches: kept into the folder. */
+  keeps: MatchNode[];
+  /** Kept matches: back into the pile. */
+  returns: MatchNode[];
+};
+
+/** A dragged selection may hold new and kept matches at once. */
+export function splitDrop(dropped: readonly LibraryTreeNode[], target: string): SplitDrop {
+  const { true: news = [], false: others = [] } = Object.groupBy(dropped, (node) => `${isNewNode(node)}`);
+  if (target !== pileId) return { moves: others, keeps: news as MatchNode[], returns: [] };
+  return { moves: [], keeps: [], returns: others.filter((node) => !node.droppable) as MatchNode[] };
+}

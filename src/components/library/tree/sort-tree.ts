@@ -1,0 +1,47 @@
+import { orderByParent } from '../../../shared/library/tree-order.ts';
+import { matchTime } from '../match-facts.ts';
+import { isMatch, type LibraryTreeNode } from './display-tree.ts';
+
+export type SortMode = 'manual' | 'newest' | 'oldest' | 'name';
+
+const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+
+/** A folder counts as old as its oldest match, or as new as its newest one. */
+function timesOf(nodes: readonly LibraryTreeNode[], mode: SortMode) {
+  const children = Map.groupBy(nodes, ({ parent }) => parent);
+  const times = new Map<LibraryTreeNode, number | undefined>();
+  const pick = mode === 'oldest' ? Math.min : Math.max;
+  const timeOf = (node: LibraryTreeNode): number | undefined => {
+    if (isMatch(node)) return matchTime(node.data);
+    if (!times.has(node)) {
+      // Answers nothing for a folder that lies in itself.
+      times.set(node, undefined);
+      const inside = (children.get(node.id) ?? []).flatMap((child) => timeOf(child) ?? []);
+      if (inside.length > 0)
+        times.set(
+          node,
+          inside.reduce((a, b) => pick(a, b)),
+        );
+    }
+    return times.get(node);
+  };
+  return timeOf;
+}
+
+/** Folders stay before matches, whatever the order. */
+export function sortLibraryTree(nodes: readonly LibraryTreeNode[], mode: SortMode): readonly LibraryTreeNode[] {
+  if (mode === 'manual') return nodes;
+  const byName = (a: LibraryTreeNode, b: LibraryTreeNode) => collator.compare(a.text, b.text);
+  if (mode === 'name') return orderByParent(nodes.toSorted(byName));
+  const timeOf = timesOf(nodes, mode);
+  const direction = mode === 'oldest' ? 1 : -1;
+  return orderByParent(
+    nodes.toSorted((a, b) => {
+      const [timeA, timeB] = [timeOf(a), timeOf(b)];
+      if (timeA === undefined || timeB === undefined) {
+        return Number(timeA === undefined) - Number(timeB === undefined) || byName(a, b);
+      }
+      return (timeA - timeB) * direction || byName(a, b);
+    }),
+  );
+}
