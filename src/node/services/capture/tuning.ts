@@ -41,6 +41,9 @@ export const probeAfterMs = minute;
 export const probeRetryMs = 2 * minute;
 export const probeLookBackMs = minute;
 
+/** While Steam is set not to record, its settings are read again so often. */
+export const settingAgainMs = minute;
+
 /** Held matches wait so long for saves to finish, and so long for the next look at the library. */
 export const sweepWaitMs = minute;
 export const sweepAgainMs = minute / 2;

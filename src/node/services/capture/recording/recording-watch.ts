@@ -1,7 +1,7 @@
 import type { SetupIssue } from '../../../../shared/records/app-health.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { ShowNotification } from '../../notifications/show-notification.ts';
-import { probeAfterMs, probeLookBackMs, probeRetryMs } from '../tuning.ts';
+import { probeAfterMs, probeLookBackMs, probeRetryMs, settingAgainMs } from '../tuning.ts';
 import { clipsCovering } from './covering-clips.ts';
 import { diagnoseMissingRecording, type RecordingDiagnosis } from './diagnose-recording.ts';
 import { type ExplainNeeds, explainMissing, isRecording } from './explain-missing.ts';
@@ -36,6 +36,7 @@ const recordingSettingsUrl = 'steam://settings/gamerecording';
 /** Finds Steam's recordings, and tells the player in time when there are none. */
 export class RecordingWatch {
   private probeTimer: NodeJS.Timeout | undefined;
+  private settingTimer: NodeJS.Timeout | undefined;
   private readonly toldAccounts = new Set<string>();
   private readonly needs: Needs;
 
@@ -45,6 +46,7 @@ export class RecordingWatch {
 
   stop() {
     clearTimeout(this.probeTimer);
+    clearTimeout(this.settingTimer);
   }
 
   /** The clip folders of a match, by start; rejects with the reason when there are none. */
@@ -85,6 +87,7 @@ export class RecordingWatch {
   /** Whether Steam records in the background for the player's account. */
   async checkRecordingSetting(trigger: SettingTrigger) {
     const { needs } = this;
+    clearTimeout(this.settingTimer);
     const { issue, diagnostics, log } = needs;
     try {
       const account = await needs.playerAccount(needs.gameState().playerSteamId);
@@ -115,6 +118,8 @@ export class RecordingWatch {
         }),
       );
       if (trigger !== 'setup' && recordMode === null) this.tellNeverSetUp(id, name, accounts);
+      // Whoever has followed the advice wants to see that it helped.
+      this.settingTimer = setTimeout(() => void this.checkRecordingSetting('setup'), settingAgainMs).unref();
     } catch (error) {
       log.warn('Steam recording setting check failed:', error);
     }
