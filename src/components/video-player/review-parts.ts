@@ -2,6 +2,8 @@ import type { DemoSnapshot } from '../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { type Screen, screen } from '../app/screen.tsx';
 import type { VideoClock } from './clock/video-clock.ts';
+import type { CaptureTarget } from './stage/capture-target.ts';
+import type { Pen } from './view/player-bridge.ts';
 import type { ReplayViewState } from './view/replay-view.ts';
 
 /** What every part of the review page is told about its match. */
@@ -16,6 +18,10 @@ export type ReviewProps = {
   seek(seconds: number): void;
   /** The moment on screen in video seconds, exact to the frame: for whatever is drawn in step with the picture. */
   now(): number;
+  /** What a picture of the page would show now; null when there is nothing to take one of. */
+  captureTarget(): CaptureTarget | null;
+  /** The layer that is drawn on tells how to reach it, and takes that back with undefined. */
+  setPen(pen: Pen | undefined): void;
 };
 
 export type BoardProps = ReviewProps &

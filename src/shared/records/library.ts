@@ -2,6 +2,7 @@ import type { DemoSummary } from './demo-snapshot.ts';
 import type { LeetifyPlayerStats } from './leetify.ts';
 import type { MatchEventOf } from './match-event.ts';
 import type { ListedNote } from './note.ts';
+import type { PovRenderRecord } from './pov-render.ts';
 import type {
   CoachingRecord,
   CompressionRecord,
@@ -45,7 +46,9 @@ export type LibraryVideo = {
   /** Without a picture of any kind: a rendered one counts. */
   demoOnly?: boolean;
   /** `onImport`: the match had no recording before. */
-  povRender?: { steamId: string; playerName: string; renderedAt: number; onImport: boolean };
+  povRender?: Pick<PovRenderRecord, 'steamId' | 'playerName' | 'renderedAt' | 'segments' | 'fps'> & {
+    onImport: boolean;
+  };
   proMatch?: ProMatchRef;
   coaching?: Pick<CoachingRecord, 'role' | 'linkId' | 'transferId'>;
   coachStudent?: { linkId: string };

@@ -1,15 +1,18 @@
-import { Suspense, useSyncExternalStore } from 'react';
+import { type Ref, Suspense, useSyncExternalStore } from 'react';
 import { formatDate } from '../../../shared/format-date.ts';
 import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { readMatchScore } from '../../../shared/replay/match-score.ts';
 import { cx } from '../../kit/class-names.ts';
 import { OverRecording } from '../../kit/over-recording.tsx';
+import { CoverageCard } from '../coverage/coverage-card.tsx';
 import type { Playback } from '../playback/playback.ts';
+import type { Playhead } from '../playback/playhead.ts';
 import { type ReviewProps, reviewParts } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
 import { PictureTrouble } from './picture-trouble.tsx';
 import { PictureBox } from './picture-box.tsx';
+import { ScrubbingIndicator } from './scrubbing-indicator.tsx';
 
 function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVideo }) {
   const score = readMatchScore(metadata);
@@ -35,15 +38,17 @@ function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVid
 }
 
 type StageProps = ReviewProps & {
+  root: Ref<HTMLDivElement>;
   hasPicture: boolean;
 
   playback: Playback;
+  playhead: Playhead;
   replayView: ReplayViewModel;
   /** The picture itself is a button. */ onPress(): void;
 };
 
 /** The recording, and the board over it or in its place. */
-export function Stage({ playback, replayView, onPress, hasPicture, ...shared }: StageProps) {
+export function Stage({ root, playback, playhead, replayView, onPress, hasPicture, ...shared }: StageProps) {
   const { match, snapshot } = shared;
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
   const { board: Board } = reviewParts;
@@ -53,22 +58,26 @@ export function Stage({ playback, replayView, onPress, hasPicture, ...shared }: 
       <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
     </Suspense>
   );
+  const openBoard = () => replayView.setReplayView('2d');
   const isFull = Boolean(boardView) && mode === 'full';
   return (
     <OverRecording
+      ref={root}
       data-picture-stage
       className="relative min-w-0 bg-board-bg text-foreground [--picture-aspect:1.7778]"
     >
       <MatchHeader match={match} />
       <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
         <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
-        {!isFull && boardView && <div className="absolute inset-0">{boardView}</div>}
-        {hasPicture && (
-          <PictureTrouble
-            playback={playback}
-            onBoard={Board && snapshot?.sync ? () => replayView.setReplayView('2d') : undefined}
-          />
+        {hasPicture && !isFull && (
+          <>
+            <CoverageCard {...shared} playback={playback} playhead={playhead} onBoard={openBoard} />
+            <PictureTrouble playback={playback} onBoard={Board && snapshot?.sync ? openBoard : undefined} />
+          </>
         )}
+        {/* The map stays in sight where the recording has nothing to show. */}
+        {!isFull && boardView && <div className="pointer-events-none absolute inset-0">{boardView}</div>}
+        <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
     </OverRecording>

@@ -1,6 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { procedures } from '../../app/rpc/procedures.ts';
 import { useShortcut } from '../../keys/use-shortcut.ts';
 import { cx } from '../../kit/class-names.ts';
 import { type Playback, usePlayback } from '../playback/playback.ts';
@@ -8,6 +6,7 @@ import { type Playhead, usePlayhead } from '../playback/playhead.ts';
 import { Transport } from '../playback/transport.tsx';
 import { useSkipDeadTime } from '../playback/use-skip-dead-time.ts';
 import type { ReviewProps } from '../review-parts.ts';
+import { useMatchFacts } from '../use-match-facts.ts';
 import { nextTarget } from './jump-targets.ts';
 import { clockLabelAt, type RoundSpan, roundSpans } from './round-clock.ts';
 import { useTimeline } from './timeline-model.ts';
@@ -30,14 +29,8 @@ type DockProps = ReviewProps & { playback: Playback; playhead: Playhead };
 /** Under the picture: its buttons, and the match along the time of its video. */
 export function Dock({ match, snapshot, video, clock, seek, now, playback, playhead }: DockProps) {
   const durationSeconds = usePlayback(playback, (state) => state.durationSeconds);
-  const { timeline, notes, targets } = useTimeline({ match, snapshot, durationSeconds });
-  const { data: info } = useQuery(
-    procedures.demo.getMatchInfo.queryOptions(
-      { videoPath: match.path },
-      { enabled: Boolean(snapshot?.sync), staleTime: Infinity },
-    ),
-  );
-  const rounds = info?.rounds;
+  const { rounds, kills } = useMatchFacts(match.path, snapshot);
+  const { timeline, notes, targets } = useTimeline({ match, snapshot, kills, durationSeconds });
   const { sync, videoStartTime, nudgeMs } = clock;
   const spans = useMemo(
     () => roundSpans({ match, timeline, clock: { sync, videoStartTime, nudgeMs }, rounds }),

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import type { ArtifactKill } from '../../../shared/records/artifact.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { videoSrcOf } from '../../../shared/media-paths.ts';
@@ -10,17 +11,16 @@ import { matchTimeline } from './match-timeline.ts';
 import { noteMarkers } from './note-markers.ts';
 import { useLeetifyFigures } from './use-leetify.ts';
 
-type Input = { match: LibraryVideo; snapshot: DemoSnapshot | undefined; durationSeconds: number };
+type Input = {
+  match: LibraryVideo;
+  snapshot: DemoSnapshot | undefined;
+  kills: readonly ArtifactKill[] | undefined;
+  durationSeconds: number;
+};
 
 /** The match as the bar and the event keys know it. */
-export function useTimeline({ match, snapshot, durationSeconds }: Input) {
+export function useTimeline({ match, snapshot, kills, durationSeconds }: Input) {
   const { path } = match;
-  const { data: kills } = useQuery(
-    procedures.demo.getKills.queryOptions(
-      { videoPath: path },
-      { enabled: snapshot !== undefined, staleTime: Infinity },
-    ),
-  );
   const { data: notes = noNotes } = useQuery(
     procedures.notes.getOnce.queryOptions({ videoSrc: videoSrcOf(path) }, { staleTime: Infinity }),
   );
@@ -28,7 +28,7 @@ export function useTimeline({ match, snapshot, durationSeconds }: Input) {
 
   // The library sends a match anew whenever a word of its sidecar changes: the progress of watching it, for one.
   const timeline = useMemo(
-    () => matchTimeline({ match, durationSeconds, snapshot, kills: kills ?? undefined, leetify }),
+    () => matchTimeline({ match, durationSeconds, snapshot, kills, leetify }),
     [match, durationSeconds, snapshot, kills, leetify],
   );
   const marks = useMemo(

@@ -5,12 +5,12 @@ function setUp(host: Record<string, unknown> = {}, initial?: Partial<ReplayViewS
   const told: string[] = [];
   const tell = (what: string) => (value?: unknown) => void told.push(`${what} ${String(value)}`);
   const model = new ReplayViewModel(
-    () => ({
+    {
       onExit: tell('exit'),
       sendLiveView: tell('live'),
       capture: (event, { enabled, method }) => told.push([event, enabled, method].join(' ')),
       ...host,
-    }),
+    },
     initial,
   );
   return { model, told, view: () => viewOf(model.get()) };

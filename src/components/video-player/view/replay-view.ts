@@ -14,8 +14,8 @@ export type ReplayViewState = {
 /** Who asked for another view. What came from a live session is never sent back to it. */
 export type ViewMethod = 'rail' | 'keyboard' | 'live';
 
-/** What the page knows when the view changes; asked for each time. */
-type ViewHost = {
+/** What the page knows, and wants to know, when the view changes. */
+export type ViewHost = {
   /** Only a live session changes the view. */
   viewLocked?: boolean;
   /** The page shows the full 2D board and nothing else: leaving that leaves the page. */
@@ -33,14 +33,16 @@ export const viewOf = ({ shown, mode, board }: ReplayViewState): ReplayView =>
 export class ReplayViewModel {
   private state: ReplayViewState;
   private readonly listeners = new Set<() => void>();
-  private readonly host: () => ViewHost;
+  private host: ViewHost;
 
-  constructor(host: () => ViewHost, initial: Partial<ReplayViewState> = {}) {
+  constructor(host: ViewHost, initial: Partial<ReplayViewState> = {}) {
     this.host = host;
     this.state = { shown: true, mode: 'overlay', board: '2d', ...initial };
   }
 
   readonly get = () => this.state;
+
+  readonly view = () => viewOf(this.state);
 
   readonly subscribe = (listener: () => void) => {
     this.listeners.add(listener);
@@ -49,13 +51,17 @@ export class ReplayViewModel {
     };
   };
 
+  setHost(host: ViewHost) {
+    this.host = host;
+  }
+
   /** As a match is opened with: nobody has switched anything. */
   restore(state: Partial<ReplayViewState>) {
     this.change(state);
   }
 
   setReplayView(view: ReplayView, method: ViewMethod = 'rail') {
-    const { viewLocked, lockFull2d, onExit } = this.host();
+    const { viewLocked, lockFull2d, onExit } = this.host;
     const isLive = method === 'live';
     if (viewLocked && !isLive) return;
     if (view !== 'pov') {
@@ -93,7 +99,7 @@ export class ReplayViewModel {
   }
 
   private exits() {
-    const { lockFull2d, onExit } = this.host();
+    const { lockFull2d, onExit } = this.host;
     if (!lockFull2d || !onExit) return false;
     this.change({ shown: false });
     onExit();
@@ -101,12 +107,12 @@ export class ReplayViewModel {
   }
 
   private tellToggled(enabled: boolean, method: ViewMethod) {
-    this.host().capture('REPLAY_TOGGLED', { enabled, method });
+    this.host.capture('REPLAY_TOGGLED', { enabled, method });
   }
 
   private tellView() {
-    const { onViewChange, sendLiveView } = this.host();
-    const view = viewOf(this.state);
+    const { onViewChange, sendLiveView } = this.host;
+    const view = this.view();
     onViewChange?.(view);
     sendLiveView?.(view);
   }

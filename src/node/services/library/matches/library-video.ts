@@ -36,6 +36,8 @@ export function libraryVideoOf(video: VideoFacts, sidecar: Sidecar): LibraryVide
           steamId: povRender.steamId,
           playerName: povRender.playerName,
           renderedAt: povRender.renderedAt,
+          segments: povRender.segments,
+          fps: povRender.fps,
           onImport: demoOnly === true,
         }
       : undefined,
