@@ -216,6 +216,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
       gameState,
       appEvents,
       artifacts,
+      isOurs: (path) => library.isOurs(path),
       async matches() {
         await library.lists.matches.refresh();
         return library.lists.matches.list ?? [];

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../shared/media-paths.ts';
 import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
@@ -31,6 +31,7 @@ type Needs = {
   gameState: GameStateStore;
   appEvents: AppEvents;
   artifacts: ArtifactReader;
+  isOurs(path: string): boolean;
   /** All matches of the library, as they are now. */
   matches(): Promise<readonly LibraryVideo[]>;
   silentTimelines: Pick<SilentTimelines, 'make'>;
@@ -65,8 +66,10 @@ export class Demos {
 
   constructor(needs: Needs) {
     this.needs = needs;
-    const { settings, gameState, artifacts, matches, silentTimelines, finders, appEvents, now, log } = needs;
+    const { settings, gameState, artifacts, silentTimelines, finders, appEvents, now, log } = needs;
     const folders = () => libraryPaths(settings.getSettings());
+    // Matches that wait for the library are on their way to another place.
+    const matches = async () => (await needs.matches()).filter(({ path }) => dirname(path) === folders().library);
     const parse = createParseStage((request, options) => parseDemo(request, { ...options, log: log.info }));
     const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? this.knownPlayers()[0];
     const enricher = new MatchEnricher({
@@ -148,7 +151,7 @@ export class Demos {
 
   /** Null for a video without a demo, or without a match beside it. */
   async getSnapshot(videoPath: string): Promise<DemoSnapshot | null> {
-    const sidecar = await readJson<Sidecar>(sidecarPathOf(videoPath));
+    const sidecar = await this.readSidecar(videoPath);
     const demo = sidecar?.demo;
     if (!demo) return null;
     const shown = sidecar.povRender?.steamId;
@@ -183,7 +186,7 @@ export class Demos {
   /** Reads the demo of a match again, for what this version knows to make of it. */
   async updateReplay(videoPath: string): Promise<'queued' | 'alreadyQueued' | 'demoGone' | 'sourceMissing'> {
     if (this.pipeline.jobOf(videoPath)) return 'alreadyQueued';
-    const demo = (await readJson<Sidecar>(sidecarPathOf(videoPath)))?.demo;
+    const demo = (await this.readSidecar(videoPath))?.demo;
     if (!demo) return 'sourceMissing';
     const { source, sourceMatchId, origin, extractId, demoUrl, localDemoPath, mapName } = demo;
     const job: DemoJob = {
@@ -228,6 +231,10 @@ export class Demos {
     } catch (error) {
       log.error('Demo migration failed:', error);
     }
+  }
+
+  private async readSidecar(videoPath: string) {
+    return this.needs.isOurs(videoPath) ? readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
   }
 
   private async markGone(videoPath: string) {

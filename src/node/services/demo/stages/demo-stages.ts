@@ -96,7 +96,13 @@ export class DemoStages implements JobWork {
   }
 
   private async enrich(job: DemoJob, context: StageContext): Promise<DemoJob | null> {
-    if (!(await this.needs.enricher.enrich(job, context))) return { ...job, stage: 'parse' };
+    if (!(await this.needs.enricher.enrich(job, context))) {
+      const artifactPath = artifactPathOf(job.videoPath);
+      if (!(await isFile(artifactPath))) return { ...job, stage: 'parse' };
+      // Damaged: the next try makes a new one.
+      await removeFile(artifactPath);
+      throw new DemoJobError('retryable', "The replay couldn't be read back.");
+    }
     if (!this.needs.keepRawDemos()) await this.removeDemo(job);
     return null;
   }

@@ -47,7 +47,7 @@ export class MatchEnricher {
 
   /** Answers false when the artifact is gone and has to be made anew. */
   async enrich(job: DemoJob, { signal, onCommit }: StageContext): Promise<boolean> {
-    const { recordings, knownPlayers, artifacts, appEvents } = this.needs;
+    const { artifacts, appEvents } = this.needs;
     const artifactPath = artifactPathOf(job.videoPath);
     const found = await artifacts.query(artifactPath, 'teamReplaySummary');
     if (!found) return false;
@@ -55,19 +55,24 @@ export class MatchEnricher {
     if (summary.rounds.length === 0) throw new DemoJobError('permanent', 'No round was played in this demo.');
 
     const matchEndMs = this.matchEndOf(job, summary);
-    const timeMs = isTimeKnown(job) ? matchEndMs : undefined;
-    const link = job.autoLink && (await findRecording(summary, timeMs, knownPlayers(), { recordings, artifacts }));
+    const isNew = job.standalone && !(await readJson<Sidecar>(sidecarPathOf(job.videoPath)));
+    const link = isNew && job.autoLink ? await this.findLink(job, summary, matchEndMs) : null;
     signal.throwIfAborted();
     if (link) {
       onCommit();
       await this.linkTo(link, job, summary, signal);
-    } else if (job.standalone && !(await readJson<Sidecar>(sidecarPathOf(job.videoPath)))) {
-      await this.createMatch(job, summary, matchEndMs, signal);
-    } else await this.describeMatch(job, summary, job.videoPath);
+    } else if (isNew) await this.createMatch(job, summary, matchEndMs, signal);
+    else await this.describeMatch(job, summary, job.videoPath);
     appEvents.emit('videoListUpdated');
     const isFirst = !job.refresh && !(link && link.kind === 'already-linked');
     if (isFirst) appEvents.emit('replayReady', link ? link.candidate.videoPath : job.videoPath);
     return true;
+  }
+
+  private findLink(job: DemoJob, summary: ArtifactSummary, matchEndMs: number) {
+    const { recordings, knownPlayers, artifacts } = this.needs;
+    const timeMs = isTimeKnown(job) ? matchEndMs : undefined;
+    return findRecording(summary, timeMs, knownPlayers(), { recordings, artifacts });
   }
 
   private matchEndOf({ matchStartMs, videoTimestampMs }: DemoJob, summary: ArtifactSummary) {

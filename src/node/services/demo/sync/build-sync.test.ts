@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
 import { playMatch } from '../../../../../test/pretend/match-maker/play-match.ts';
 import { artifactOf } from '../../../../../test/pretend/match-maker/to-artifact.ts';
-import { wallMsOf } from '../../../../../test/pretend/match-maker/to-posts.ts';
+import { postsOf, wallMsOf } from '../../../../../test/pretend/match-maker/to-posts.ts';
 import { sidecarOf } from '../../../../../test/pretend/match-maker/to-sidecar.ts';
 import { seededRandom } from '../../../../../test/pretend/random.ts';
+import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import { wallMsForTick } from '../../../../shared/replay/demo-clock.ts';
+import { createAppEvents } from '../../../app-events.ts';
+import type { GamePost } from '../../capture/detection/game-post.ts';
+import { LiveEvents } from '../../capture/live-events/live-events.ts';
+import { GameStateStore } from '../../game/game-state-store.ts';
 import { buildSync, type SyncInput } from './build-sync.ts';
 
 const clock = { startMs: Date.UTC(2026, 0, 5, 18), lagMs: 0 };
@@ -105,6 +110,21 @@ test.each<Case>([
     errors.push(Math.abs(wallMsForTick(sync!, tick) - truth(tick)));
   }
   expect(Math.max(...errors)).toBeLessThan(1000 / 60);
+});
+
+test('the posts of a game that reports four times a second are good enough', () => {
+  const live: MatchEvent[] = [];
+  const state: GameState = new GameStateStore({ appEvents: createAppEvents() }).getState();
+  const liveEvents = new LiveEvents({
+    gameState: { getState: () => state, setState: (changes) => Object.assign(state, changes) },
+    eventsFile: { add: (seen) => void live.push(...seen) },
+    log: { debug() {}, info() {}, warn() {}, error: console.error },
+  });
+  for (const { atMs, payload } of postsOf(played, clock)) liveEvents.see(payload as GamePost, atMs);
+  const { sync } = buildSync({ ...input, events: live });
+  expect(sync!.quality).toMatchObject({ grade: 'good', pairedEvents: expect.toSatisfy((count) => count > 10) });
+  const errors = rounds.map(({ startTick }) => Math.abs(wallMsForTick(sync!, startTick) - timeOf(startTick)));
+  expect(Math.max(...errors)).toBeLessThan(100);
 });
 
 test('another match on the same map is nobody’s to watch', () => {
