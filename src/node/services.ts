@@ -7,6 +7,7 @@ import { Analytics } from './services/analytics/analytics.ts';
 import { RemoteFlags } from './services/analytics/remote-flags.ts';
 import { GameWatch } from './services/capture/game-watch.ts';
 import { MatchSaving } from './services/capture/match-saving.ts';
+import { steamIdOf } from './services/capture/install/steam-accounts.ts';
 import { openSteamInstall } from './services/capture/install/steam-install.ts';
 import { reconcileWithSteam } from './services/capture/live-events/reconcile-with-steam.ts';
 import { SessionIgnore, type TimeWindow } from './services/capture/session-ignore.ts';
@@ -217,6 +218,10 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
       appEvents,
       artifacts,
       isOurs: (path) => library.isOurs(path),
+      async signedInPlayer() {
+        const account = await steam.facts.playerAccount(null);
+        return account ? steamIdOf(account.id) : undefined;
+      },
       async matches() {
         await library.lists.matches.refresh();
         return library.lists.matches.list ?? [];

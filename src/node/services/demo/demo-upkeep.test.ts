@@ -34,7 +34,7 @@ async function tidy(stored: Sidecar, knownPlayers: string[] = []) {
   const changed = await tidyDemoMatches({
     matches: async () => [video],
     readSummary: async () => summary,
-    knownPlayers: () => knownPlayers,
+    knownPlayers: async () => knownPlayers,
     reparse,
     log,
   });

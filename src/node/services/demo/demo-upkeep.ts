@@ -11,7 +11,7 @@ import { syncVersion } from './sync/build-sync.ts';
 type Needs = {
   matches(): Promise<readonly LibraryVideo[]>;
   readSummary(artifactPath: string): Promise<ArtifactSummary | null>;
-  knownPlayers(): string[];
+  knownPlayers(): Promise<string[]>;
   /** Reads the demo again, now with the view of another player. */
   reparse(videoPath: string): Promise<unknown>;
   log: AppLog;
@@ -86,7 +86,7 @@ async function upgradeSyncs(videos: readonly LibraryVideo[], needs: Needs): Prom
 
 /** Imports made before the app knew its user get to show their eyes. */
 async function followOwn(videos: readonly LibraryVideo[], needs: Needs): Promise<number> {
-  const known = needs.knownPlayers();
+  const known = await needs.knownPlayers();
   const ownIn = ({ demo }: Sidecar) => demo?.players.find(({ steamId }) => known.includes(steamId));
   const strange = videos.filter(
     ({ demoOnly, proMatch, povPlayerSteamId = '' }) => demoOnly && !proMatch && !known.includes(povPlayerSteamId),

@@ -32,6 +32,8 @@ type Needs = {
   appEvents: AppEvents;
   artifacts: ArtifactReader;
   isOurs(path: string): boolean;
+  /** By Steam's own files. */
+  signedInPlayer(): Promise<string | undefined>;
   /** All matches of the library, as they are now. */
   matches(): Promise<readonly LibraryVideo[]>;
   silentTimelines: Pick<SilentTimelines, 'make'>;
@@ -71,7 +73,7 @@ export class Demos {
     // Matches that wait for the library are on their way to another place.
     const matches = async () => (await needs.matches()).filter(({ path }) => dirname(path) === folders().library);
     const parse = createParseStage((request, options) => parseDemo(request, { ...options, log: log.info }));
-    const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? this.knownPlayers()[0];
+    const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? (await this.knownPlayers())[0];
     const enricher = new MatchEnricher({
       recordings: matches,
       knownPlayers: () => this.knownPlayers(),
@@ -249,10 +251,11 @@ export class Demos {
   }
 
   /** The user's own accounts, the likeliest first. */
-  private knownPlayers(): string[] {
+  private async knownPlayers(): Promise<string[]> {
     const { steam64Id, leetify, matchHistory } = this.needs.settings.getSettings();
     const recorded = this.needs.gameState.getState().playerSteamId;
-    const ids = [steam64Id, leetify?.steam64Id, matchHistory?.steam64, recorded];
+    const signedIn = await this.needs.signedInPlayer().catch(() => undefined);
+    const ids = [steam64Id, leetify?.steam64Id, matchHistory?.steam64, recorded, signedIn];
     return [...new Set(ids.flatMap((id) => id || []))];
   }
 }

@@ -12,6 +12,8 @@ export function accountIdOf(steamId: string): string | undefined {
   return id > 0n ? String(id) : undefined;
 }
 
+export const steamIdOf = (accountId: string) => String(firstSteamId + BigInt(accountId));
+
 /** The Steam accounts of this PC, as their settings files describe them. */
 export class SteamAccounts {
   private readonly read = new Map<string, { modifiedMs: number; account: PlayerAccount | undefined }>();

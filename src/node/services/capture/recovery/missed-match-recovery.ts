@@ -7,6 +7,7 @@ import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
+import { steamIdOf } from '../install/steam-accounts.ts';
 import { clipsCovering } from '../recording/covering-clips.ts';
 import type { PlayerAccount, RecordingRoot } from '../recording/locate-recording.ts';
 import { listRecordingClips } from '../recording/recording-clips.ts';
@@ -186,7 +187,7 @@ export class MissedMatchRecovery {
       const segment = `${i + 1}/${plan.segments.length}: ${folder.name} chunks ${firstChunk}..${lastChunk}`;
       log.info(`Recovery segment ${segment} (${Math.round(wallEndS - wallStartS)}s)`);
     }
-    const steamId = root.accountId ? String(76561197960265728n + BigInt(root.accountId)) : null;
+    const steamId = root.accountId ? steamIdOf(root.accountId) : null;
     const player = steamId ? await playerAccount(steamId) : null;
     const isFilmed = (ms: number) =>
       plan.segments.some(({ wallStartS, wallEndS }) => ms >= wallStartS * 1000 && ms < wallEndS * 1000);

@@ -26,7 +26,7 @@ import { isTimeKnown } from './match-time.ts';
 type Needs = {
   recordings(): Promise<readonly LibraryVideo[]>;
   /** The user's own Steam accounts, the likeliest first. */
-  knownPlayers(): string[];
+  knownPlayers(): Promise<string[]>;
   /** Through whose eyes a job's demo was parsed. */
   povOf(job: DemoJob): Promise<string | undefined>;
   parse: ParseStage;
@@ -69,10 +69,10 @@ export class MatchEnricher {
     return true;
   }
 
-  private findLink(job: DemoJob, summary: ArtifactSummary, matchEndMs: number) {
+  private async findLink(job: DemoJob, summary: ArtifactSummary, matchEndMs: number) {
     const { recordings, knownPlayers, artifacts } = this.needs;
     const timeMs = isTimeKnown(job) ? matchEndMs : undefined;
-    return findRecording(summary, timeMs, knownPlayers(), { recordings, artifacts });
+    return findRecording(summary, timeMs, await knownPlayers(), { recordings, artifacts });
   }
 
   private matchEndOf({ matchStartMs, videoTimestampMs }: DemoJob, summary: ArtifactSummary) {
@@ -82,11 +82,15 @@ export class MatchEnricher {
 
   /** A silent video that lasts as long as the match, and beside it what a recording would have told. */
   private async createMatch(job: DemoJob, summary: ArtifactSummary, endMs: number, signal: AbortSignal) {
-    const { knownPlayers, silentTimelines, now, log } = this.needs;
-    const { videoPath, coachTarget } = job;
-    const own = knownPlayers().find((id) => summary.players.some(({ steamId }) => steamId === id));
+    const { knownPlayers, povOf, parse, silentTimelines, now, log } = this.needs;
+    const { videoPath, coachTarget, demoFilePath = '' } = job;
+    const artifactPath = artifactPathOf(videoPath);
+    const own = (await knownPlayers()).find((id) => summary.players.some(({ steamId }) => steamId === id));
+    // Of several accounts, another one played than the artifact was made for.
+    if (own && own !== (await povOf(job)))
+      await parse({ demoPath: demoFilePath, artifactPath, povSteamId: own }, signal);
     const timeline = synthesizeTimeline(summary, own, endMs);
-    const demo = snapshotOf(job, summary, timeline, { artifactPath: artifactPathOf(videoPath), now: now() });
+    const demo = snapshotOf(job, summary, timeline, { artifactPath, now: now() });
     await silentTimelines.make(videoPath, timeline.durationSeconds, signal);
     // The library sorts by this time.
     await utimes(videoPath, endMs / 1000, endMs / 1000);
