@@ -7,8 +7,9 @@ const hour = 60 * minute;
 /** The queue leaves the start of the app alone. */
 export const startupDelayMs = 10 * second;
 export const scanEveryMs = 10 * minute;
-/** How soon a match that has just ended is looked for again: twice as late each time. */
+/** How soon a match that has just ended is looked for again: twice as late each time, until it is no longer fresh. */
 export const freshRescanMs = { base: minute, cap: 10 * minute };
+export const freshForMs = hour;
 /** How soon jobs that wait for the game are looked at again. */
 export const deferRecheckMs = 30 * second;
 

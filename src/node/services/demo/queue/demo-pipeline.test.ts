@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DemoJob, DemoJobState } from '../../../../shared/records/demo-job.ts';
 import type { LibraryVideo } from '../../../../shared/records/library.ts';
 import type { Settings } from '../../../../shared/records/settings.ts';
@@ -207,6 +207,21 @@ test('a link that is being written can’t be cancelled', async () => {
   await vi.waitFor(() => expect(stored.demoJobs).toEqual([]));
   expect(pipeline.getStatus().settledStandalone).toEqual(['/library/a.mkv']);
   expect(work.cleanUp).not.toHaveBeenCalled();
+});
+
+test('the demo of a fresh match is looked for again and again, until it is there', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isPublished = false;
+  const recognise = vi.fn(async () => (isPublished ? { sourceMatchId: 'new' } : null));
+  finders = [{ source: 'valve', recognise, findDemoUrl: async () => '' }];
+  start();
+  // At the start, a minute later, then after two and four more.
+  await vi.advanceTimersByTimeAsync(8 * 60_000);
+  expect(recognise).toHaveBeenCalledTimes(4);
+  isPublished = true;
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(done).toEqual(['resolve new', 'download new', 'parse new', 'enrich new']);
 });
 
 test('a dropped demo takes the place of a download', async () => {

@@ -9,7 +9,7 @@ import type {
 import type { LibraryVideo } from '../../../../shared/records/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { SettingsStore } from '../../settings/settings-store.ts';
-import { deferRecheckMs, freshRescanMs, scanEveryMs, startupDelayMs } from '../tuning.ts';
+import { deferRecheckMs, freshForMs, freshRescanMs, scanEveryMs, startupDelayMs } from '../tuning.ts';
 import type { DemoFinder } from './demo-finder.ts';
 import { DemoJobError } from './demo-job-error.ts';
 import { JobGates } from './job-gates.ts';
@@ -227,7 +227,10 @@ export class DemoPipeline {
         this.active?.cancel.abort(new DemoJobError('deferred', message, { code: 'cs2_running' }));
       }
       this.needs.onStatus();
-    } else this.resumeDeferred(['cs2_running']);
+    } else {
+      this.resumeDeferred(['cs2_running']);
+      void this.scan();
+    }
   }
 
   /** Sources publish a demo some minutes after its match. */
@@ -251,7 +254,8 @@ export class DemoPipeline {
 
   private async findWork() {
     const { finders, videosWithoutDemo, now } = this.needs;
-    const isNew = ({ path }: LibraryVideo) => !this.jobOf(path) && !this.failed.has(path) && !this.dismissed.has(path);
+    const isNew = ({ path }: Pick<LibraryVideo, 'path'>) =>
+      !this.jobOf(path) && !this.failed.has(path) && !this.dismissed.has(path);
     const videos = finders.length > 0 ? (await videosWithoutDemo()).filter(isNew) : [];
     const { jobs, unavailable } = await recogniseVideos(videos, finders, now());
     for (const { path } of videos) this.unavailable.delete(path);
@@ -259,6 +263,9 @@ export class DemoPipeline {
     // The user may have dropped a demo for one of them meanwhile.
     const added = jobs.filter(({ videoPath }) => !this.jobOf(videoPath));
     if (added.length > 0) await this.keep([...this.jobs, ...added]);
+    const isAwaited = ({ path, metadata }: LibraryVideo) =>
+      isNew({ path }) && !this.unavailable.has(path) && now() - metadata.timestamp < freshForMs;
+    this.scheduleFreshRescan(videos.some(isAwaited));
     this.proceed();
   }
 
