@@ -33,13 +33,14 @@ export class GzipFile {
     return new GzipFile(file);
   }
 
-  write(text: string) {
-    const bytes = Buffer.from(text);
+  write(text: string | Uint8Array) {
+    const bytes = typeof text === 'string' ? Buffer.from(text) : text;
     for (let at = 0; at < bytes.length;) {
       if (this.used === chunkBytes) this.pack();
-      const count = bytes.copy(this.chunk, this.used, at);
-      this.used += count;
-      at += count;
+      const piece = bytes.subarray(at, at + chunkBytes - this.used);
+      this.chunk.set(piece, this.used);
+      this.used += piece.length;
+      at += piece.length;
     }
   }
 

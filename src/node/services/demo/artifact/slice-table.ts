@@ -8,7 +8,7 @@ export const tableNames = ['ticks', 'fightTicks', 'shots'] as const;
 export type TickWindow = { from: number; to: number };
 
 const part = (column: Column, start: number, end: number): Column =>
-  ArrayBuffer.isView(column)
+  'subarray' in column
     ? (column as unknown as Float64Array).subarray(start, end)
     : (column as unknown as number[]).slice(start, end);
 

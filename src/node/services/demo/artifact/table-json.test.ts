@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
-import { parseWithTables, type Table, writeColumn } from './table-json.ts';
+import type { Column } from '../../../../shared/records/artifact.ts';
+import type { ColumnText } from './column-text.ts';
+import { sliceTable } from './slice-table.ts';
+import { parseWithTables, writeColumn } from './table-json.ts';
 
 const parse = (json: string) => parseWithTables(Buffer.from(json), ['ticks', 'shots']);
 const bytes = Buffer.alloc(1 << 20);
-function columnToJson(column: ArrayLike<number> & Iterable<number>) {
+function columnToJson(column: Column | ColumnText) {
   let used = 0;
   writeColumn(
     {
-      write: (text) => (used += bytes.write(text, used)),
+      write: (text) => (used += Buffer.from(text as string).copy(bytes, used)),
       writeInto: (_most, put) => (used = put(bytes, used)),
     },
     column,
@@ -15,7 +18,9 @@ function columnToJson(column: ArrayLike<number> & Iterable<number>) {
   return bytes.toString('utf8', 0, used);
 }
 const plain = (table: unknown) =>
-  Object.fromEntries(Object.entries(table as Table).map(([name, column]) => [name, Array.from(column)]));
+  Object.fromEntries(
+    Object.entries(table as Record<string, Column>).map(([name, column]) => [name, Array.from(column)]),
+  );
 
 test.each([
   { name: 'whole numbers of every size', column: [0, -128, 127, 32_767, -32_769, 2 ** 31 - 1, 2 ** 40] },
@@ -29,6 +34,20 @@ test.each([
     expect(JSON.parse(json)).toEqual(column);
     expect(plain(parse(`{"ticks":{"x":${json},"y":${json}}}`).ticks)).toEqual({ x: column, y: column });
   }
+});
+
+test.each([
+  { from: 0, to: 9, x: '[0.5,-1,22,3]' },
+  { from: 2, to: 3, x: '[-1,22]' },
+  { from: 3, to: 9, x: '[22,3]' },
+  { from: 5, to: 9, x: '[]' },
+])('a column that is only passed on is cut to its rows from $from to $to', ({ from, to, x }) => {
+  const json = '{"ticks":{"tick":[1,2,3,4],"x":[0.5,-1,22,3],"y":[1,null,2,3]}}';
+  const isPassedOn = (_table: string, column: string) => column !== 'tick';
+  const { ticks } = parseWithTables(Buffer.from(json), ['ticks'], isPassedOn);
+  const { x: cut, y } = sliceTable(ticks as { tick: Column; x: ColumnText; y: Column }, { from, to });
+  expect(columnToJson(cut)).toBe(x);
+  expect(cut.length).toBe(y.length);
 });
 
 test('reads what any other program may have written', () => {

@@ -1,37 +1,50 @@
 import type { Column } from '../../../../shared/records/artifact.ts';
+import { ColumnText } from './column-text.ts';
 import { decimalBytes, type DecimalList, readDecimals, writeDecimal } from '../../../../shared/decimal-digits.ts';
 
-export type Table = Record<string, Column>;
+export type Table = Record<string, Column | ColumnText>;
 
 const [openBrace, closeBrace, openBracket, closeBracket] = [123, 125, 91, 93];
 const [quote, backslash, colon, comma] = [34, 92, 58, 44];
 
 /**
  * Parses a large JSON object. The tables among its values, objects whose every value is a list of numbers, come
- * as typed arrays: they are most of the text, and this way take a fraction of the time and memory.
+ * as typed arrays, or as text: they are most of it, and this way take a fraction of the time and memory.
  */
-export function parseWithTables(json: Buffer, tableNames: readonly string[]): Record<string, unknown> {
+export function parseWithTables(
+  json: Buffer,
+  tableNames: readonly string[],
+  isPassedOn: (table: string, column: string) => boolean = () => false,
+): Record<string, unknown> {
   let at = 0;
   let scratch: Float64Array = new Float64Array(1 << 16);
   const object: Record<string, unknown> = {};
   readObject((name) => {
-    object[name] = tableNames.includes(name) && json[at] === openBrace ? readTable() : readValue();
+    object[name] = tableNames.includes(name) && json[at] === openBrace ? readTable(name) : readValue();
   });
   return object;
 
-  function readTable(): Table {
+  function readTable(tableName: string): Table {
     const table: Table = {};
     readObject((name) => {
-      const numbers = json[at] === openBracket ? readDecimals(json, at + 1, scratch) : undefined;
-      if (!numbers) {
-        table[name] = Float64Array.from(readValue() as number[]);
-        return;
-      }
-      scratch = numbers.values;
-      at = numbers.end;
-      table[name] = pack(numbers);
+      table[name] = json[at] === openBracket && isPassedOn(tableName, name) ? readText() : readNumbers();
     });
     return table;
+  }
+
+  function readText(): Column | ColumnText {
+    const text = ColumnText.read(json, at + 1);
+    if (!text) return readNumbers();
+    at += text.json.length + 2;
+    return text;
+  }
+
+  function readNumbers(): Column {
+    const numbers = json[at] === openBracket ? readDecimals(json, at + 1, scratch) : undefined;
+    if (!numbers) return Float64Array.from(readValue() as number[]);
+    scratch = numbers.values;
+    at = numbers.end;
+    return pack(numbers);
   }
 
   function readObject(readMember: (name: string) => void) {
@@ -98,7 +111,7 @@ const mostDecimals = 5;
 
 /** Where JSON goes piece by piece. */
 export type JsonSink = {
-  write(text: string): void;
+  write(text: string | Uint8Array): void;
   writeInto(mostBytes: number, put: (bytes: Uint8Array, at: number) => number): void;
 };
 
@@ -106,7 +119,12 @@ export type JsonSink = {
 const stride = 4096;
 
 /** Writes the column as a JSON list. */
-export function writeColumn(sink: JsonSink, column: Column) {
+export function writeColumn(sink: JsonSink, column: Column | ColumnText) {
+  if (column instanceof ColumnText) {
+    sink.write('[');
+    sink.write(column.json);
+    return sink.write(']');
+  }
   const decimals = decimalsOf(column);
   // A typed array would become an object.
   if (decimals === undefined) return sink.write(JSON.stringify(Array.from(column)));

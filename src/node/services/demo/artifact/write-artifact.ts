@@ -5,8 +5,11 @@ import { GzipFile } from './gzip-file.ts';
 import { tableNames } from './slice-table.ts';
 import { type Table, writeColumn } from './table-json.ts';
 
+/** Tables may still be text. */
+export type WritableArtifact = Omit<Artifact, 'ticks' | 'fightTicks'> & { ticks: Table; fightTicks?: Table };
+
 /** Writes the artifact whole or not at all. */
-export async function writeArtifact(path: string, artifact: Artifact) {
+export async function writeArtifact(path: string, artifact: Artifact | WritableArtifact) {
   const temporaryPath = `${path}.tmp`;
   try {
     const file = await GzipFile.create(temporaryPath);
@@ -23,7 +26,7 @@ export async function writeArtifact(path: string, artifact: Artifact) {
   }
 }
 
-async function writeJson(file: GzipFile, artifact: Artifact) {
+async function writeJson(file: GzipFile, artifact: Artifact | WritableArtifact) {
   let separator = '{';
   for (const [name, value] of Object.entries(artifact)) {
     if (value === undefined) continue;

@@ -1,10 +1,8 @@
 import type { ExtractedPlayer } from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
 import type {
-  Artifact,
   ArtifactPlayer,
   ArtifactRound,
   GrenadeFlight,
-  TickTable,
   UtilityEffect,
 } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
@@ -12,6 +10,7 @@ import { lastRowAt } from '../../../../shared/replay/player-series.ts';
 import { inferSides, sideFromStart } from '../../../../shared/replay/sides.ts';
 import { encodePovTicks } from '../artifact/pov-ticks.ts';
 import { sliceTable, type TickWindow } from '../artifact/slice-table.ts';
+import type { WritableArtifact } from '../artifact/write-artifact.ts';
 import { buildRounds } from './build-rounds.ts';
 import { addDefuserDrops } from './defuser-drops.ts';
 import { launchSpeedOf } from './launch-speed.ts';
@@ -25,7 +24,7 @@ export const artifactVersion = 24;
  * Puts together what the recording tells, round by round. Whatever happened outside the rounds, as in a
  * warm-up, is left out.
  */
-export function buildArtifact(extract: Extract): Artifact {
+export function buildArtifact(extract: Extract): WritableArtifact {
   const { mapName, tickrate, weapons, loadouts, povTicks, doors, props } = extract;
   const rounds = roundsOf(extract);
   const window: TickWindow = { from: rounds[0]?.startTick ?? 0, to: rounds.at(-1)?.endTick ?? -1 };
@@ -118,7 +117,7 @@ function startingSideOf(player: ExtractedPlayer, rounds: readonly ArtifactRound[
   return undefined;
 }
 
-function tableOf(rows: RowBlock, window: TickWindow) {
+function tableOf<Passed>(rows: RowBlock<Passed>, window: TickWindow) {
   const { roster, weapon, loadout, isScoped, zoomLvl, ...columns } = sliceTable(rows, window);
   return {
     ...columns,
@@ -126,7 +125,7 @@ function tableOf(rows: RowBlock, window: TickWindow) {
     weaponIdx: weapon,
     loadoutIdx: loadout,
     scoped: new Int8Array(roster.length).map((_, row) => (isScoped[row] ? (zoomLvl[row] === 2 ? 2 : 1) : 0)),
-  } satisfies TickTable;
+  };
 }
 
 const grenadesOf = ({ grenades, tickrate }: Extract): Omit<GrenadeFlight, 'round'>[] =>

@@ -2,15 +2,23 @@ import { readFileSync } from 'node:fs';
 import type { MatchExtract, PlayerRowBlock } from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
 import type { Column, ShotTable } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
+import type { ColumnText } from '../artifact/column-text.ts';
 import { parseWithTables } from '../artifact/table-json.ts';
 
-export type RowBlock = Record<keyof PlayerRowBlock, Column>;
+/** The columns that are looked into; the others go into the artifact as they are. */
+const readColumns = ['tick', 'roster', 'isScoped', 'zoomLvl'] as const;
+type ReadColumn = (typeof readColumns)[number];
+const isPassedOn = (table: string, column: string) =>
+  (table === 'ticks' || table === 'fightTicks') && !readColumns.some((name) => name === column);
+
+export type RowBlock<Passed = ColumnText> = Record<ReadColumn, Column> &
+  Record<Exclude<keyof PlayerRowBlock, ReadColumn>, Passed>;
 
 /** What the extractor wrote, with its tables in typed arrays. */
 export type Extract = Omit<MatchExtract, 'ticks' | 'fightTicks' | 'povTicks' | 'shots'> & {
   ticks: RowBlock;
   fightTicks: RowBlock;
-  povTicks?: RowBlock;
+  povTicks?: RowBlock<Column>;
   shots: Required<ShotTable>;
 };
 
@@ -52,7 +60,7 @@ function areWithin(entries: readonly Fields[], { startTick, endTick }: TickSpan)
 }
 
 export const readExtract = (path: string): Extract =>
-  validateExtract(parseWithTables(readFileSync(path), [...rowBlockNames, 'shots']));
+  validateExtract(parseWithTables(readFileSync(path), [...rowBlockNames, 'shots'], isPassedOn));
 
 /**
  * Another build of the extractor may have written the file: what boards and measures rely on is checked once,
