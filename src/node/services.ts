@@ -145,6 +145,7 @@ export function buildServices({ shell, profile, instance }: AppOptions): Service
     log,
     steam: steam.facts,
     reconcileEvents: (eventsPath, job) => reconcileWithSteam(eventsPath, job, { now, log }),
+    holdVideo: (videoPath) => library.fileHolds.hold(videoPath),
     cs2RunStartedMs: () => gameWatch.runStartedMs,
     recordingIssue: setupHealth.issueOf('recording'),
   });

@@ -54,6 +54,7 @@ const saver = new MatchSaver({
   findRecording: async ({ gameStartTime, gameEndTime }) =>
     clipsCovering(await listRecordingClips(root), gameStartTime, gameEndTime).map(({ dir }) => dir),
   reconcileEvents: async () => {},
+  holdVideo: () => () => {},
   onSaved: async () => {},
   onFailed: (_match, _id, error) => console.error(error),
 });

@@ -24,6 +24,7 @@ type Needs = {
   /** The issue about Steam's recording in the setup's health. */
   recordingIssue: RecordingIssue;
   reconcileEvents: MatchSaverNeeds['reconcileEvents'];
+  holdVideo: MatchSaverNeeds['holdVideo'];
   /** Wall-clock ms; null while CS2 isn't running. */
   cs2RunStartedMs(): number | null;
   gameState: GameStateStore;

@@ -3,8 +3,8 @@ import { basename, dirname } from 'node:path';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { probeMedia } from '../../media/probe-media.ts';
+import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
-import { flushFile, replaceFile } from '../../storage/files/write-file.ts';
 import { findContinuation } from '../recovery/find-continuation.ts';
 import { joinVideos } from './join-videos.ts';
 import { hasRoomFor } from './target-folder.ts';
@@ -14,8 +14,13 @@ import type { WriteNeeds } from './write-video.ts';
 /** The match that a save goes on with, and the wall-clock ms at which its video ended until then. */
 export type EarlierMatch = { videoPath: string; endMs: number };
 
+export type ContinueNeeds = WriteNeeds & {
+  /** Asks the window to let go of a video; answers the end of that. */
+  holdVideo(videoPath: string): () => void;
+};
+
 type Options = {
-  needs: WriteNeeds;
+  needs: ContinueNeeds;
   /** Cuts the save off. */
   signal: AbortSignal;
   /** What a try that was cut off has found. */
@@ -87,14 +92,15 @@ async function extendVideo({ videoPath, endMs }: EarlierMatch, newVideoPath: str
   if (isDone) return;
   const parts = [videoPath, newVideoPath];
   if (!(await hasRoomFor(parts, dirname(videoPath)))) throw new Error('The drive has no room to join it');
-  const joined = `${videoPath}.joined.saving`;
+  let release = () => {};
   try {
-    const run = { outputFile: joined, totalSec: beforeSec + afterSec, signal };
-    await joinVideos(needs, run, parts, `${videoPath}.parts.saving`);
-    await flushFile(joined);
-    await replaceFile(joined, videoPath);
+    await rewriteFileInPlace(videoPath, '.saving', async (outputFile) => {
+      await joinVideos(needs, { outputFile, totalSec: beforeSec + afterSec, signal }, parts, `${outputFile}.parts`);
+      // The player may be watching how the match began.
+      release = needs.holdVideo(videoPath);
+    });
   } finally {
-    await rm(joined, { force: true });
+    release();
   }
 }
 

@@ -86,6 +86,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     pendingSaves: join(pc, 'pending'),
     findRecording: async () => clips,
     reconcileEvents: async () => {},
+    holdVideo: () => () => {},
     onSaved: async () => {},
     onFailed: (_match, _id, error) => failures.push(error),
   });

@@ -4,15 +4,14 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { flushFile } from '../../storage/files/write-file.ts';
 import { waitForMatchEnd } from '../recording/match-chunks.ts';
 import { snapshotFromFolder } from './chunk-snapshot.ts';
-import { continueIfEarlier } from './continue-match.ts';
+import { type ContinueNeeds, continueIfEarlier } from './continue-match.ts';
 import { type ExtractionJob, partsOf, removeExtractionJob, writeExtractionJob } from './extraction-job.ts';
 import { joinVideos } from './join-videos.ts';
 import { type PinnedPart, pinPart } from './pin-part.ts';
 import { hasPicture, saveMatchVideo } from './save-match-video.ts';
 import { canWriteIn, hasRoomFor, isDriveFull } from './target-folder.ts';
-import type { WriteNeeds } from './write-video.ts';
 
-export type JobNeeds = WriteNeeds & {
+export type JobNeeds = ContinueNeeds & {
   heldMatches: string;
   pendingSaves: string;
 };

@@ -61,7 +61,8 @@ export class MatchAnnouncer {
   }
 
   private readonly onSaved = (match: SavedMatch) => {
-    this.pending.push(match);
+    // One that went on after a lost connection comes twice.
+    this.pending = [...this.pending.filter(({ videoPath }) => videoPath !== match.videoPath), match];
     this.tryIn(pauseMs);
   };
 
