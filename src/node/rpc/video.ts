@@ -13,7 +13,7 @@ const wholePath = z.string().refine(isAbsolute, 'a whole path');
 const clipName = z.string().trim().max(120);
 
 export const videoRouter = router({
-  /** The library's matches, newest first: the window reads them through `useLibraryVideos`. */
+  /** The library's matches, newest first; then what changes. The window reads them through `useLibraryVideos`. */
   list: procedure.subscription((call) =>
     followList<LibraryVideo>(
       followState(call, 'matchesListed', () => call.ctx.library.lists.matches.list),

@@ -45,12 +45,12 @@ beforeEach(async () => {
 // The cache may just be on its way to the disk.
 afterEach(() => rm(home, { recursive: true, maxRetries: 5 }));
 
-function start({ videoTree = [], library = folder }: { videoTree?: VideoTreeNode[]; library?: string } = {}) {
+function start({ videoTree = [], library = () => folder }: { videoTree?: VideoTreeNode[]; library?(): string } = {}) {
   const eventData = new EventDataLoader({ log });
   const load = vi.spyOn(eventData, 'loadEventData');
   const onChanged = vi.fn<() => void>();
   const list = new MatchList({
-    matchFolders: () => [library, path('held')],
+    matchFolders: () => [library(), path('held')],
     videoTree: () => videoTree,
     eventData,
     cache: new MatchCache({ path: cachePath, log }),
@@ -94,14 +94,14 @@ test('a large library shows its newest matches first, and is known at the next s
   expect(lines.join()).toContain('matches are read anew');
 });
 
-test('the list stays while its drive is away, and is empty where there never was one', async () => {
-  const { list, ids } = start();
+test('the list stays while its drive is away, and ends with a move to another library', async () => {
+  let library = folder;
+  const { list, ids } = start({ library: () => library });
   await list.refresh();
   await rename(folder, `${folder}-away`);
   await list.refresh();
   expect(ids()).toHaveLength(matchCount);
-  await rename(`${folder}-away`, folder);
-  const other = start({ library: path('nowhere') });
-  await other.list.refresh();
-  expect(other.ids()).toEqual([]);
+  library = path('nowhere');
+  await list.refresh();
+  expect(ids()).toEqual([]);
 });

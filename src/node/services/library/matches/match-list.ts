@@ -31,6 +31,7 @@ const maxWorkers = 4;
 
 /** Every match whose video and sidecar are both there. */
 export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
+  private listedFolder: string | undefined;
   private readonly needs: Needs;
 
   constructor(needs: Needs) {
@@ -46,13 +47,15 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
   }
 
   private async findMatches() {
-    const [library, ...others] = await Promise.allSettled(this.needs.matchFolders().map(listMatches));
+    const folders = this.needs.matchFolders();
+    const [library, ...others] = await Promise.allSettled(folders.map(listMatches));
     const held = others.flatMap((result) => (result.status === 'fulfilled' ? result.value : []));
     if (library?.status === 'rejected' && held.length === 0) {
       // A library that was never there is empty; one that is gone comes back with its drive.
       if (!isMissingError(library.reason)) this.needs.log.error('Error sending videos:', library.reason);
-      return null;
+      return this.listedFolder === undefined || this.listedFolder === folders[0] ? null : [];
     }
+    if (library?.status === 'fulfilled') this.listedFolder = folders[0];
     const found = await this.describe(library?.status === 'fulfilled' ? [...library.value, ...held] : held);
     return found.toSorted((a, b) => b.created - a.created);
   }
