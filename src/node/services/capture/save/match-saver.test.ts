@@ -63,7 +63,7 @@ beforeEach(() => {
   writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'bombExplode', timestamp: 5, round: 1 }] }));
 });
 
-function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => false } = {}) {
+function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => false, program = ffmpegPath() } = {}) {
   const lines: string[] = [];
   const log = createAppLog({ now: Date.now, lowest: 'info', sinks: [({ text }) => lines.push(text)] });
   const appEvents = createAppEvents();
@@ -74,7 +74,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
   });
   const failures: unknown[] = [];
   const saver = new MatchSaver({
-    ffmpegPath,
+    ffmpegPath: () => program,
     diskLane: createDiskLane(),
     progress,
     isGameRunning: gameRuns,
@@ -211,6 +211,15 @@ test('a match waits in the held folder while the library cannot be written', asy
   expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
   expectSaved(join(pc, 'held'));
   expect(lines).toContainEqual(expect.stringMatching(/^FFmpeg couldn't open its output in .*, saving this match to /));
+});
+
+test('on a nearly full drive the sound is saved alone', async () => {
+  const program = join(pc, 'ffmpeg');
+  const noRoom = 'case "$*" in *stream0*) echo "av_write_frame(): No space left on device" >&2; exit 1;; esac';
+  writeFileSync(program, `#!/bin/sh\n${noRoom}\nexec ${ffmpegPath()} "$@"\n`, { mode: 0o755 });
+  const { saver, library } = createSaver({ program });
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  expect(expectSaved(library, [1]).sidecar.audioOnly).toBe(true);
 });
 
 test('a save that was cut off is finished at the next launch, once', async () => {
