@@ -27,7 +27,7 @@ import { type EndedMatch, MatchSaver } from './match-saver.ts';
 import { SaveProgress } from './save-progress.ts';
 
 // Paced saves take their time, and other tests their share of the machine.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
 const recordedFrom = Date.UTC(2026, 0, 31, 18);
@@ -148,8 +148,11 @@ test('a recording that began anew during the match is one video, and events keep
   const seconds = [100, 190, 215];
   const events = seconds.map((atSec) => ({ type: 'bombExplode', timestamp: recordedFrom + atSec * 1000, round: 1 }));
   writeFileSync(eventsPath, JSON.stringify({ events }));
-  const { saver, library } = createSaver();
+  const { saver, appEvents, library } = createSaver();
+  const seen: number[] = [];
+  appEvents.on('processingStatus', ({ progress, isProcessing }) => isProcessing && seen.push(progress));
   await saver.save(restarted, eventsPath);
+  expect(seen).toEqual(seen.toSorted((a, b) => a - b));
   const [json = '', video = '', ...others] = readdirSync(library);
   expect(others).toEqual([]);
   expect((await probeMedia(ffmpegPath(), join(library, video))).durationSeconds).toBeCloseTo(150, 0);

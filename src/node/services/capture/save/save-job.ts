@@ -9,6 +9,7 @@ import { type ExtractionJob, partsOf, removeExtractionJob, writeExtractionJob } 
 import { joinVideos } from './join-videos.ts';
 import { type PinnedPart, pinPart } from './pin-part.ts';
 import { hasPicture, saveMatchVideo } from './save-match-video.ts';
+import type { Step } from './save-progress.ts';
 import { canWriteIn, hasRoomFor, isDriveFull } from './target-folder.ts';
 
 export type JobNeeds = ContinueNeeds & {
@@ -119,12 +120,14 @@ export class SaveJob {
     const [first] = parts;
     if (parts.length === 1 && first) return this.copyPart(first, outputFile, audioOnly);
     const videos: string[] = [];
+    const count = parts.length + 1;
     try {
       for (const [i, part] of parts.entries()) {
         videos.push(`${outputFile}.part${i + 1}.saving`);
-        await this.copyPart(part, videos.at(-1) as string, audioOnly);
+        await this.copyPart(part, videos.at(-1) as string, audioOnly, { number: i + 1, count });
       }
-      await joinVideos(needs, { outputFile, totalSec, signal }, videos, `${outputFile}.parts.saving`);
+      const run = { outputFile, totalSec, step: { number: count, count }, signal };
+      await joinVideos(needs, run, videos, `${outputFile}.parts.saving`);
     } finally {
       await Promise.all(videos.map((path) => rm(path, { force: true })));
     }
@@ -134,10 +137,11 @@ export class SaveJob {
     { snapshot, videoFolder, startMs, endMs }: PinnedPart,
     outputFile: string,
     audioOnly: boolean,
+    step?: Step,
   ) {
     const { needs, signal } = this;
     const totalSec = startMs && endMs ? (endMs - startMs) / 1000 : this.totalSec;
-    await saveMatchVideo(needs, { snapshot, clipFolder: videoFolder, outputFile, audioOnly, totalSec, signal });
+    await saveMatchVideo(needs, { snapshot, clipFolder: videoFolder, outputFile, audioOnly, totalSec, step, signal });
   }
 
   /** The library can't be written, a removed drive perhaps: the match waits elsewhere until it can. */

@@ -16,6 +16,10 @@ const idle: ProcessingStatus = {
   stage: 'idle',
 };
 
+/** Counted from 1. */
+export type Step = { number: number; count: number };
+const onlyStep: Step = { number: 1, count: 1 };
+
 /** A run of the video tool that can be paused, and stopped to start over. */
 type Run = { ffmpeg: RunningFfmpeg; readRate: number | null; stop(reason: string): void };
 
@@ -27,6 +31,7 @@ export class SaveProgress {
   private run: Run | undefined;
   /** The run under way, else the last one. */
   latestCopy: LatestCopy | null = null;
+  private step = onlyStep;
   private doneSec = 0;
   private fullSpeedAsked = false;
   private unpacedAtSec: number | null = null;
@@ -52,14 +57,18 @@ export class SaveProgress {
     return this.needs.isGameRunning() && !this.fullSpeedAsked;
   }
 
-  begin(totalSec: number) {
+  /** A save in several steps is one to the player. */
+  begin(totalSec: number, step: Step = onlyStep) {
+    this.step = step;
     this.doneSec = 0;
     this.unpacedAtSec = null;
     this.restartAsked = false;
-    this.update({ ...idle, isProcessing: true, isPaced: this.isSparing(), total: totalSec });
+    const progress = step.number > 1 ? this.status.progress : 0;
+    this.update({ ...idle, isProcessing: true, isPaced: this.isSparing(), total: totalSec, progress });
   }
 
-  end() {
+  end({ failed }: { failed: boolean }) {
+    if (!failed && this.step.number < this.step.count) return;
     this.fullSpeedAsked = false;
     this.update(idle);
   }
@@ -132,8 +141,10 @@ export class SaveProgress {
     return asked;
   }
 
-  private reach(progress: number) {
-    if (progress > this.status.progress) this.update({ progress: Math.min(100, progress) });
+  private reach(percent: number) {
+    const { number, count } = this.step;
+    const progress = Math.floor(((number - 1) * 100 + Math.min(100, percent)) / count);
+    if (progress > this.status.progress) this.update({ progress });
   }
 
   private update(changes: Partial<ProcessingStatus>) {

@@ -7,7 +7,7 @@ import { probeMedia } from '../../media/probe-media.ts';
 import { runFfmpeg } from '../../media/run-ffmpeg.ts';
 import { pacedReadRate } from '../../media/tuning.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
-import type { SaveProgress } from './save-progress.ts';
+import type { SaveProgress, Step } from './save-progress.ts';
 
 export type WriteNeeds = {
   ffmpegPath(): string;
@@ -21,6 +21,8 @@ export type VideoRun = {
   outputFile: string;
   /** Length of the footage. */
   totalSec: number;
+  /** Of a save that takes several such runs. */
+  step?: Step;
   /** Stops the run for good. */
   signal: AbortSignal;
 };
@@ -41,22 +43,24 @@ export async function writeVideo(
   prepare: (temporary: string[]) => Promise<VideoInput[]>,
 ): Promise<{ laneWaitMs: number }> {
   const { log, diskLane, progress } = needs;
-  const { outputFile, totalSec, signal } = run;
+  const { outputFile, totalSec, step, signal } = run;
   const { waitedMs } = await diskLane(async () => {
     signal.throwIfAborted();
     // Each run has its own file: the tool of a killed app may still be writing the last one.
     const unfinishedFile = `${outputFile}.${process.pid}-${++runCount}${unfinished}`;
     const temporary = [unfinishedFile];
-    progress.begin(totalSec);
+    progress.begin(totalSec, step);
+    let failed = true;
     try {
       const inputs = await prepare(temporary);
       if (inputs.length === 0) throw new Error('No chunks to process');
       await copyStreams(needs, run, inputs, unfinishedFile);
       await replaceFile(unfinishedFile, outputFile);
+      failed = false;
       log.info(`[FFmpeg END] Successfully created: ${outputFile}`);
     } finally {
       await Promise.all(temporary.map((path) => rm(path, { force: true }).catch(() => {})));
-      progress.end();
+      progress.end({ failed });
     }
   });
   if (waitedMs > 0) log.info(`Save waited ${Math.round(waitedMs / 1000)}s for another disk job`);
