@@ -124,7 +124,7 @@ export class Demos {
     const { pipeline } = this;
     pipeline.start();
     const unpacked = pipeline.queuedJobs.flatMap(({ demoFilePath }) => demoFilePath ?? []);
-    void tidyUnpackedDemos(this.importFolder, unpacked);
+    if (!settings.getSettings().keepRawDemos) void tidyUnpackedDemos(this.importFolder, unpacked);
     let wasInLiveMatch = gameState.isInLiveMatch();
     const onState = () => {
       if (gameState.isInLiveMatch() === wasInLiveMatch) return;

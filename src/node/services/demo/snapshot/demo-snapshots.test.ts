@@ -5,6 +5,7 @@ import { sidecarOf } from '../../../../../test/pretend/match-maker/to-sidecar.ts
 import type { ArtifactKill, ArtifactSummary } from '../../../../shared/records/artifact.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { Note } from '../../../../shared/records/note.ts';
+import { repairEvents } from '../../library/sidecar/repair-events.ts';
 import { demoOnlySidecar } from '../timeline/demo-only-match.ts';
 import { synthesizeTimeline } from '../timeline/synthetic-timeline.ts';
 import { buildDemoSnapshot, rebuildDemoOnly, resyncSnapshot, snapshotOf } from './demo-snapshots.ts';
@@ -40,6 +41,15 @@ test('a snapshot holds what the player did, on the clock of the video', () => {
   }
   expect(resyncSnapshot(snapshot, summary, { sidecarEvents: events })).toEqual(snapshot);
   expect(resyncSnapshot(snapshot, summary, { sidecarEvents: [] })).toBeNull();
+});
+
+test('the library finds nothing to correct in what its demo confirms', () => {
+  const { snapshot: demo } = buildDemoSnapshot({ job, summary, ...artifact, ...seen });
+  const repaired = repairEvents({ events, demo, matchContext });
+  expect(repaired).toMatchObject({ knifeRepair: null, killCorrection: null });
+  expect(repaired.events.filter(({ type }) => type === 'roundStart').map(({ round }) => round)).toEqual([
+    0, 1, 2, 3, 4,
+  ]);
 });
 
 test.each([
