@@ -10,13 +10,15 @@ import type { Settings } from '../../src/shared/records/settings.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
 import { videoTimeForTick } from '../../src/shared/replay/demo-clock.ts';
 import { probeMedia } from '../../src/node/services/media/probe-media.ts';
+import { findFlashes } from '../pretend/flashes.ts';
 import { HeadlessApp } from '../pretend/headless-app.ts';
 import { playMatch } from '../pretend/match-maker/play-match.ts';
 import type { PlayedMatch } from '../pretend/match-maker/played-match.ts';
+import { postsOf } from '../pretend/match-maker/to-posts.ts';
 import { writeRecordingOf } from '../pretend/match-maker/to-recording.ts';
 import { sidecarOf } from '../pretend/match-maker/to-sidecar.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
-import { ffmpegProgram, runFfmpeg } from '../pretend/recording.ts';
+import { ffmpegProgram, runFfmpeg, writeRecording } from '../pretend/recording.ts';
 
 const short = playMatch({ rounds: 1 });
 const long = playMatch({ rounds: 4, seed: 3 });
@@ -86,27 +88,42 @@ test('the demos of a ZIP become matches, each with a silent video as long as its
   expect(app.process.errors).toEqual([]);
 });
 
-test('a dropped demo of a recorded match is linked to its video', async () => {
-  const { app, library, demoOf, files, sidecar } = await startPc();
-  const videoPath = join(library, 'mirage.mkv');
-  await runFfmpeg(['-f', 'lavfi', '-i', 'color=size=64x36:rate=5', '-t', '1', videoPath]);
-  writeFileSync(join(library, 'mirage.json'), JSON.stringify(sidecarOf(long, clock)));
-
+test('the dropped demo of a saved match is tied to its video', async () => {
+  const { pc, app, library, demoOf, files, sidecar } = await startPc();
+  const recordingStartMs = clock.startMs - 30_000;
+  await writeRecording(pc.recordingRoot, 60 + long.ticks / 64, { startMs: recordingStartMs, size: '64x36' });
+  await pc.game.start();
   await app.start();
+  const posts = postsOf(long, clock);
+  const { name, steamId: steamid } = long.players[0]!;
+  const menu = { provider: posts[0]!.payload.provider, player: { steamid, name, activity: 'menu' as const } };
+  await pc.play({ posts: [...posts, { atMs: posts.at(-1)!.atMs + 10_000, payload: menu }] }, app);
+  // Beside a running game the save would take its time.
+  await pc.game.close();
+  await vi.waitFor(() => expect(files().filter((name) => /\.(json|mkv)$/.test(name))).toHaveLength(2), 60_000);
+  const [json = '', video = ''] = files();
+
   const demoPath = demoOf(long, 'match.dem');
   await app.rpc.demo.importDemoFiles.mutate({ paths: [demoPath] });
-  await vi.waitFor(() => expect(sidecar('mirage.json').demo).toBeDefined(), 60_000);
-  await vi.waitFor(() => expect(files()).toEqual(['mirage.demo.json.gz', 'mirage.json', 'mirage.mkv']));
+  await vi.waitFor(() => expect(sidecar(json).demo).toBeDefined(), 60_000);
+  await vi.waitFor(() => expect(files()).toEqual([json.replace('.json', '.demo.json.gz'), json, video]));
 
+  const videoPath = join(library, video);
   const { sync, localDemoPath, povSteamId } = (await app.rpc.demo.getSnapshot.query({ videoPath }))!;
   expect({ localDemoPath, povSteamId }).toEqual({ localDemoPath: demoPath, povSteamId: long.players[0]!.steamId });
-  const start = { videoStartTime: sidecar('mirage.json').videoStartTime! };
-  for (const { startTick } of long.rounds) {
-    // The game's word takes 120 ms here, and nothing but the picture could tell.
-    expect(videoTimeForTick(sync!, startTick, 'world', start)).toBeCloseTo(startTick / 64 + 0.12, 1);
-  }
+  // The picture flashes at every fifth second of the wall clock, and the demo knows which tick that was.
+  const { flashesMs } = await findFlashes(videoPath);
+  expect(flashesMs.length).toBeGreaterThan(50);
+  const videoStartTime = sidecar(json).videoStartTime!;
+  const errors = flashesMs.map((flashMs) => {
+    const wallMs = recordingStartMs + Math.round((videoStartTime + flashMs - recordingStartMs) / 5000) * 5000;
+    const tick = ((wallMs - clock.startMs) * 64) / 1000;
+    return Math.abs(videoTimeForTick(sync!, tick, 'world', { videoStartTime }) - flashMs / 1000);
+  });
+  // The game's word takes 120 ms here: only the picture itself could tell.
+  expect(Math.max(...errors)).toBeLessThan(0.2);
   expect(app.process.errors).toEqual([]);
-});
+}, 150_000);
 
 test('a download that is killed goes on with the next start, and gives one replay', async () => {
   const { pc, app, library, settings, demoOf, files, sidecar } = await startPc();
