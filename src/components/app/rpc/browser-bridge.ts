@@ -42,7 +42,11 @@ function keepFile(file: File): Promise<string> {
 
 async function sendFile(file: File) {
   try {
-    const response = await fetch(`/files/${encodeURIComponent(file.name)}`, { method: 'POST', body: file });
+    const response = await fetch(`/files/${encodeURIComponent(file.name)}`, {
+      method: 'POST',
+      headers: { 'last-modified': new Date(file.lastModified).toUTCString() },
+      body: file,
+    });
     if (response.ok) return await response.text();
     console.error(`${file.name} could not be taken over: ${await response.text()}`);
   } catch (error) {

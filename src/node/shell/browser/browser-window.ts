@@ -38,7 +38,7 @@ export class BrowserWindow {
     this.server = new GuardedServer({
       page,
       media,
-      keepFile: (name, content) => files.keep(name, content),
+      keepFile: (...file) => files.keep(...file),
       onSocket: (socket, request) => pages.add(socket, request.socket, { onPort, bridge }),
       onFailure: (what, error) => console.error(`The window's request ${what} failed:`, error),
     });

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { once } from 'node:events';
 import { type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -19,7 +28,7 @@ const server = new GuardedServer({
     'file-stream': async ({ url, headers }) => new Response(`${url} ${headers.get('range')}`, { status: 206 }),
     broken: () => Promise.reject(new Error('No such disk')),
   },
-  keepFile: (name, content) => files.keep(name, content),
+  keepFile: (...file) => files.keep(...file),
   onSocket: (socket) => socket.close(),
   onFailure: (what) => failures.push(what),
 });
@@ -94,9 +103,11 @@ test('a dropped file gets a path, keeps its name, and goes a day later', async (
   const { status, body: path } = await send(`/files/${encodeURIComponent('../Größe 1?.dem')}`, {
     method: 'POST',
     origin,
+    'last-modified': 'Mon, 05 Jan 2026 18:30:00 GMT',
     body: 'demo',
   });
   expect(status).toBe(200);
+  expect(statSync(path).mtimeMs).toBe(Date.UTC(2026, 0, 5, 18, 30));
   expect(path).toMatch(/[/\\]dropped-files[/\\][\w-]+[/\\].._Größe 1_.dem$/);
   expect(readFileSync(path, 'utf8')).toBe('demo');
   await files.removeOld();

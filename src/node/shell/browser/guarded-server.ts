@@ -9,8 +9,8 @@ import type { MediaHandler } from '../desktop-shell.ts';
 type Routes = {
   page: MediaHandler;
   media: Record<string, MediaHandler>;
-  /** Takes a dropped file over and answers its path. */
-  keepFile(name: string, content: Readable): Promise<string>;
+  /** Takes a dropped file over, with the time of its last change, and answers its path. */
+  keepFile(name: string, content: Readable, modifiedMs: number): Promise<string>;
   onSocket(socket: WebSocket, request: IncomingMessage): void;
   onFailure(what: string, error: unknown): void;
 };
@@ -108,7 +108,8 @@ export class GuardedServer {
   private async takeFile(request: IncomingMessage, response: ServerResponse, { pathname }: URL) {
     const [, name] = /^\/files\/([^/]+)$/.exec(pathname) ?? [];
     if (!name || !request.headers.origin) return response.writeHead(404).end();
-    const path = await this.routes.keepFile(decodeURIComponent(name), request);
+    const modifiedMs = Date.parse(request.headers['last-modified'] ?? '');
+    const path = await this.routes.keepFile(decodeURIComponent(name), request, modifiedMs);
     response.writeHead(200, { 'content-type': 'text/plain; charset=utf-8' }).end(path);
   }
 }

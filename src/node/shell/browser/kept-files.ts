@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -17,7 +17,7 @@ export class KeptFiles {
   }
 
   /** Streams the file to the disk and answers its path. A broken-off one leaves nothing behind. */
-  async keep(name: string, content: Readable): Promise<string> {
+  async keep(name: string, content: Readable, modifiedMs = Number.NaN): Promise<string> {
     await this.removeOld();
     // Each in a folder of its own, so that the name stays what the user knows.
     const folder = join(this.folder, randomBytes(9).toString('base64url'));
@@ -25,6 +25,8 @@ export class KeptFiles {
     await mkdir(folder, { recursive: true });
     try {
       await pipeline(content, createWriteStream(path));
+      // Demos are dated by it.
+      if (modifiedMs) await utimes(path, modifiedMs / 1000, modifiedMs / 1000);
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
       throw error;
