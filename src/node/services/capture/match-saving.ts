@@ -7,6 +7,7 @@ import type { Diagnostics } from '../logging/diagnostics.ts';
 import type { DiskLane } from '../media/disk-lane.ts';
 import type { ShowNotification } from '../notifications/show-notification.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
+import { saveRecordingFolder } from './install/check-recording-folder.ts';
 import { type RecordingIssue, RecordingWatch } from './recording/recording-watch.ts';
 import { saveFailureMessage } from './recording/save-failure.ts';
 import type { SteamFacts } from './recording/steam-facts.ts';
@@ -66,7 +67,7 @@ export class MatchSaving {
       ...steam,
       gameState: () => gameState.getState(),
       savedRoot: () => settings.getSettings().recordingPath,
-      saveRecordingRoot: (recordingPath) => settings.setSettings({ recordingPath }),
+      saveRecordingRoot: (root, reason) => saveRecordingFolder(needs, root, reason),
       latestCopy: () => this.progress.latestCopy,
       issue: needs.recordingIssue,
     });

@@ -5,12 +5,19 @@ import { listRecordingClips } from '../recording/recording-clips.ts';
 import { isSameFolder } from './read-steam-facts.ts';
 import type { SteamAccounts } from './steam-accounts.ts';
 
-type Needs = {
+type SaveNeeds = {
   settings: { getSettings(): Settings; setSettings(changes: Settings): Promise<unknown> };
-  accounts: Pick<SteamAccounts, 'all' | 'signedInId'>;
   diagnostics: Diagnostics;
-  log: AppLog;
 };
+
+type Needs = SaveNeeds & { accounts: Pick<SteamAccounts, 'all' | 'signedInId'>; log: AppLog };
+
+/** Steam records there from now on. */
+export async function saveRecordingFolder({ settings, diagnostics }: SaveNeeds, path: string, reason: string) {
+  const { recordingPath: previous } = settings.getSettings();
+  await settings.setSettings({ recordingPath: path });
+  diagnostics('recording.path', 'ok', { path, previous, reason });
+}
 
 /** Another account may have signed in since: the folder with the newest recording is the one in use. */
 export async function checkRecordingFolder({ settings, accounts, diagnostics, log }: Needs) {
@@ -21,8 +28,7 @@ export async function checkRecordingFolder({ settings, accounts, diagnostics, lo
     const signedIn = (await accounts.all()).find(({ id }) => id === signedInId);
     if (!signedIn || isSameFolder(signedIn.path, saved)) return;
     if ((await newestEnd(signedIn.path)) > (await newestEnd(saved))) {
-      await settings.setSettings({ recordingPath: signedIn.path });
-      diagnostics('recording.path', 'ok', { path: signedIn.path, previous: saved, reason: 'signed-in' });
+      await saveRecordingFolder({ settings, diagnostics }, signedIn.path, 'signed-in');
       return;
     }
     const note = "saved folder differs from the signed-in account's, kept it (newer recordings)";
