@@ -85,7 +85,7 @@ export async function waitForMatchEnd(folder: string, endMs: number) {
     const files: string[] = await readdir(folder).catch(() => []);
     const clock = await readClipClock(folder, pictureNumbers(files));
     if (!clock || !files.some((name) => name.includes('.m4s.tmp'))) return;
-    const lastNumber = Math.ceil((endMs - clock.startEpochMs) / clock.chunkMs);
+    const lastNumber = Math.ceil((endMs - endDelayMs - clock.startEpochMs) / clock.chunkMs);
     const streams = new Set(chunksAmong(files).flatMap(({ stream, number }) => (number >= lastNumber ? [stream] : [])));
     if (streams.size === 2) return;
     await wait(lastChunkPauseMs);
