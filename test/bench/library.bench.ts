@@ -99,6 +99,8 @@ for (let run = 1; run <= 5; run++) {
   await first.close();
   const second = await openWindow();
   times.all?.push(second.allMs);
+  // What else the app does at its start.
+  await setTimeout(5000);
   times.change?.push(await second.change(run));
   await second.close();
   await matches.refresh();

@@ -66,7 +66,7 @@ export class LibraryLists {
       label: 'Library watcher',
       folder: () => folders().library,
       concerns: (name) => ['.json', '.mkv', '.mka'].includes(extname(name)),
-      refresh: () => Promise.all([this.matches.refresh(), this.refreshNotes()]),
+      refresh: (names) => Promise.all([this.matches.refresh(names), this.refreshNotes()]),
       log,
     });
     this.clipWatch = new LiveList({

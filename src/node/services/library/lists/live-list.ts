@@ -7,7 +7,8 @@ type Options = {
   folder(): string;
   /** Whether a change of this entry may change the list. */
   concerns(name: string): boolean;
-  refresh(): Promise<unknown>;
+  /** Without names anything may have changed. */
+  refresh(names?: ReadonlySet<string>): Promise<unknown>;
   mayBeMissing?: boolean;
   log: AppLog;
 };
@@ -17,6 +18,7 @@ const pauseMs = 20;
 
 /** Keeps a list true to its folder. */
 export class LiveList {
+  private names: Set<string> | undefined = new Set();
   private timer: NodeJS.Timeout | undefined;
   private readonly watch: FolderWatch;
   private readonly options: Options;
@@ -27,7 +29,8 @@ export class LiveList {
     this.watch = new FolderWatch({
       ...watched,
       onChange: (name) => {
-        if (name === null || concerns(name)) this.refreshSoon();
+        if (name === null) this.refreshSoon();
+        else if (concerns(name)) this.refreshSoon(name);
       },
     });
   }
@@ -43,13 +46,17 @@ export class LiveList {
     clearTimeout(this.timer);
   }
 
-  refreshSoon() {
+  refreshSoon(name?: string) {
     // Whoever changed something may have made the folder first.
     if (this.options.mayBeMissing && !this.watch.isWatching) void this.watch.start();
+    if (name === undefined) this.names = undefined;
+    else this.names?.add(name);
     this.timer ??= setTimeout(() => {
-      this.timer = undefined;
       const { refresh, label, log } = this.options;
-      refresh().catch((error) => log.error(`${label}: the list could not be read:`, error));
+      const { names } = this;
+      this.timer = undefined;
+      this.names = new Set();
+      refresh(names).catch((error) => log.error(`${label}: the list could not be read:`, error));
     }, pauseMs);
   }
 }

@@ -8,8 +8,11 @@ export type Built<Entry> = { entry: Entry | null; cacheable: boolean };
 export type KnownEntries<Entry> = Map<string, { version: string; entry: Entry | null }>;
 
 export type ListSource<Item extends Scanned, Entry> = {
-  /** What is there now, the most wanted first; null when that can't be told, and the list stays as it is. */
-  scan(): Promise<Item[] | null>;
+  /**
+   * What is there now, the most wanted first; null when that can't be told, and the list stays as it is.
+   * `names` are the entries of the folder that have changed, if nothing else has.
+   */
+  scan(names?: ReadonlySet<string>): Promise<readonly Item[] | null>;
   /** Takes those that are new or have changed. */
   build(items: readonly Item[]): Promise<Built<Entry>[]>;
   /** Puts the entries in order. */
@@ -26,6 +29,8 @@ const shownFirst = 50;
 export class WatchedList<Item extends Scanned, Entry> {
   private entries: readonly Entry[] | undefined;
   private known: KnownEntries<Entry> | undefined;
+  /** Undefined when anything may have changed. */
+  private changedNames: Set<string> | undefined;
   private running: Promise<void> | undefined;
   private next: Promise<void> | undefined;
   private readonly source: ListSource<Item, Entry>;
@@ -39,22 +44,33 @@ export class WatchedList<Item extends Scanned, Entry> {
     return this.entries;
   }
 
-  /** The list after a scan that begins now or later. Calls that come during a scan share the one after it. */
-  refresh(): Promise<void> {
-    if (!this.running) {
-      this.running = this.scan().finally(() => (this.running = undefined));
-      return this.running;
-    }
-    this.next ??= this.running.then(() => {
-      this.next = undefined;
-      return this.refresh();
-    });
+  /**
+   * The list after a scan that begins now or later. Calls that come during a scan share the one after it.
+   * Give the `names` of the folder's entries where only those have changed.
+   */
+  refresh(names?: Iterable<string>): Promise<void> {
+    if (!names) this.changedNames = undefined;
+    for (const name of names ?? []) this.changedNames?.add(name);
+    if (!this.running) return this.run();
+    this.next ??= this.running
+      .catch(() => {})
+      .then(() => {
+        this.next = undefined;
+        return this.running ?? this.run();
+      });
     return this.next;
   }
 
-  private async scan() {
+  private run() {
+    const names = this.changedNames;
+    this.changedNames = new Set();
+    this.running = this.scan(names).finally(() => (this.running = undefined));
+    return this.running;
+  }
+
+  private async scan(names?: ReadonlySet<string>) {
     const { source } = this;
-    const [items, known] = await Promise.all([source.scan(), this.known ?? source.load?.() ?? new Map()]);
+    const [items, known] = await Promise.all([source.scan(names), this.known ?? source.load?.() ?? new Map()]);
     this.known = known;
     if (!items) {
       if (!this.entries) this.show([]);

@@ -105,3 +105,20 @@ test('the list stays while its drive is away, and ends with a move to another li
   await list.refresh();
   expect(ids()).toEqual([]);
 });
+
+test('named changes are found without a look at the other matches', async () => {
+  const { list, ids, load } = start();
+  await list.refresh();
+  // Nobody has told of this one.
+  await addMatch('1000');
+  await addMatch('999');
+  await addMatch('3', { audioOnly: true });
+  await rm(path('250.json'));
+  load.mockClear();
+  await list.refresh(['999.mkv', '3.json']);
+  expect(ids()?.slice(0, 2)).toEqual(['999', '250']);
+  expect(list.list?.find(({ id }) => id === '3')).toMatchObject({ audioOnly: true });
+  expect(load).toHaveBeenCalledTimes(2);
+  await Promise.all([list.refresh(['2.json']), list.refresh(['250.json']), list.refresh(['2.json'])]);
+  expect(ids()?.slice(0, 3)).toEqual(['1000', '999', '249']);
+});

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
-import { extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { type KeptVideo, keptVideo } from '../../../../shared/library/kept-video.ts';
 import { newestFirst } from '../../../../shared/library/list-updates.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
@@ -28,15 +28,18 @@ const videoEndings = ['.mkv', '.mka'];
 /** To start another process for fewer takes longer than to read them. */
 const matchesPerWorker = 100;
 const maxWorkers = 4;
+/** Beyond these, a look at all matches is as quick. */
+const changesAtOnce = 50;
 
 /** Every match whose video and sidecar are both there. */
 export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
+  private found: readonly (MatchFile & Scanned)[] | undefined;
   private listedFolder: string | undefined;
   private readonly needs: Needs;
 
   constructor(needs: Needs) {
     super({
-      scan: () => this.findMatches(),
+      scan: async (names) => (names && (await this.findChanges(names))) ?? this.findMatches(),
       build: (files) => this.read(files),
       assemble: (videos) => videos.toSorted(newestFirst.compare),
       onChanged: needs.onChanged,
@@ -44,6 +47,21 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
       save: (known) => needs.cache.save(known),
     });
     this.needs = needs;
+  }
+
+  /** Undefined where only a look at all of them tells. */
+  private async findChanges(names: ReadonlySet<string>) {
+    const [library = ''] = this.needs.matchFolders();
+    if (!this.found || names.size > changesAtOnce) return undefined;
+    const titles = new Set([...names].map((name) => basename(name, extname(name))));
+    const paths = new Set([...titles].flatMap((title) => videoEndings.map((ending) => join(library, title + ending))));
+    const [before, others] = [true, false].map((isChanged) =>
+      this.found!.filter(({ key }) => paths.has(key) === isChanged),
+    );
+    const changed = await this.describe([...paths]);
+    // A match that is gone may have gone with its drive.
+    if (changed.length < before!.length) return undefined;
+    return (this.found = [...others!, ...changed]);
   }
 
   private async findMatches() {
@@ -57,7 +75,7 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
     }
     if (library?.status === 'fulfilled') this.listedFolder = folders[0];
     const found = await this.describe(library?.status === 'fulfilled' ? [...library.value, ...held] : held);
-    return found.toSorted((a, b) => b.created - a.created);
+    return (this.found = found.toSorted((a, b) => b.created - a.created));
   }
 
   private async describe(videoPaths: readonly string[]): Promise<(MatchFile & Scanned)[]> {
