@@ -42,4 +42,5 @@ export const reviewParts: {
   notes?: Screen<ReviewProps>;
 } = {
   board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
+  notes: screen(async () => (await import('./notes/notes-panel.tsx')).NotesPanel),
 };

@@ -41,7 +41,7 @@ export const notesRouter = router({
         /** Only beside an image. */
         thumb: fileBytes.optional(),
         drawing: noteDrawing.optional(),
-        pin: z.unknown(),
+        pin: z.unknown().optional(),
         review: z.object({ id: z.string(), label: z.string() }).optional(),
       }),
     )

@@ -28,7 +28,7 @@ const leadSeconds = 0.25;
 
 type Input = {
   match: LibraryVideo;
-  timeline: MatchTimeline;
+  timeline: Pick<MatchTimeline, 'durationSeconds' | 'entries' | 'bomb'>;
   clock: VideoClock;
   /** From the demo, which knows them to the tick. */
   rounds?: readonly ArtifactRound[];

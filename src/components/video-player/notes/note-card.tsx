@@ -1,0 +1,105 @@
+import { ArrowBendUpLeftIcon, PencilSimpleIcon } from '@phosphor-icons/react';
+import { type MouseEvent, useState } from 'react';
+import { Button, IconButton } from '../../kit/button.tsx';
+import { cx } from '../../kit/class-names.ts';
+import { ConfirmButton } from '../../kit/confirm-button.tsx';
+import { Spinner } from '../../kit/glyph.tsx';
+import { Press } from '../../kit/press.tsx';
+import type { NoteChanges } from './note-changes.ts';
+import type { NoteRow } from './note-rows.ts';
+import { NoteText } from './note-text.tsx';
+import { ReplyField, ReplyThread } from './reply-thread.tsx';
+import type { ClockLabel } from './use-note-clock.ts';
+import { notesStore } from './use-notes.ts';
+
+export type NoteCardProps = {
+  note: NoteRow;
+  label: ClockLabel;
+  /** The video is at this note. */
+  isCurrent: boolean;
+  changes: NoteChanges;
+  onOpen(note: NoteRow): void;
+  onEdit(note: NoteRow): void;
+  onTag(key: string): void;
+};
+
+export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTag }: NoteCardProps) {
+  const [isReplying, setIsReplying] = useState(false);
+  const { pending, author, content } = note;
+  const open = ({ target }: MouseEvent) => {
+    const isOnControl = (target as Element).closest('button, textarea');
+    // Whoever marks words wants to copy them.
+    if (!isOnControl && getSelection()?.isCollapsed !== false) onOpen(note);
+  };
+  return (
+    <article
+      onClick={open}
+      aria-current={isCurrent || undefined}
+      className={cx(
+        'group/row relative border-b border-border px-3 pt-2.5 pb-3',
+        isCurrent
+          ? 'bg-hover before:absolute before:inset-y-0 before:left-0 before:w-0.5 before:bg-you'
+          : 'hover:bg-hover',
+      )}
+    >
+      <header className="flex h-4 items-center gap-2">
+        <Press
+          onClick={() => onOpen(note)}
+          aria-label={`Go to ${[label.round, label.time].filter(Boolean).join(' ')}`}
+          className="flex gap-2 font-stretch-semi-condensed"
+        >
+          {label.round && <span className="font-semibold">{label.round}</span>}
+          <span className="text-muted-foreground">{label.time}</span>
+        </Press>
+        <span className="ml-auto truncate text-muted-foreground group-hover/row:invisible">{author}</span>
+        {!pending && (
+          <span className="absolute top-1.5 right-1.5 flex opacity-0 group-hover/row:opacity-100 has-focus-visible:opacity-100">
+            <IconButton icon={ArrowBendUpLeftIcon} size="small" label="Reply" onClick={() => setIsReplying(true)} />
+            <IconButton icon={PencilSimpleIcon} size="small" label="Edit" onClick={() => onEdit(note)} />
+            <ConfirmButton size="small" confirm="Delete note" onConfirm={() => void changes.delete(note)}>
+              Delete
+            </ConfirmButton>
+          </span>
+        )}
+      </header>
+      {content && (
+        <div className="mt-1">
+          <NoteText note={note} onTag={onTag} />
+        </div>
+      )}
+      {pending && <PendingState note={note} pending={pending} changes={changes} />}
+      <ReplyThread note={note} changes={changes} />
+      {isReplying && (
+        <ReplyField
+          label="Reply"
+          onSave={(reply) => changes.addReply(note, reply)}
+          onClose={() => setIsReplying(false)}
+        />
+      )}
+    </article>
+  );
+}
+
+type PendingStateProps = Pick<NoteCardProps, 'note' | 'changes'> & { pending: NonNullable<NoteRow['pending']> };
+
+function PendingState({ note, pending: { status, retried, error }, changes }: PendingStateProps) {
+  if (status !== 'failed') {
+    return (
+      <p role="status" className="mt-1.5 flex items-center gap-1.5 text-muted-foreground">
+        <Spinner />
+        Saving
+      </p>
+    );
+  }
+  return (
+    <div role="alert" className="mt-1.5 flex flex-wrap items-center gap-1">
+      <p className="mr-auto text-bad-ink">{retried ? "Still couldn't save this note." : "Couldn't save this note."}</p>
+      <Button size="small" tip={{ reason: error }} onClick={() => void notesStore.retry(note.id)}>
+        Try again
+      </Button>
+      <ConfirmButton size="small" confirm="Drop note" onConfirm={() => void changes.delete(note)}>
+        Drop
+      </ConfirmButton>
+    </div>
+  );
+}

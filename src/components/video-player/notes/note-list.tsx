@@ -1,0 +1,59 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { useCallback, useEffect, useRef } from 'react';
+import { NoteCard, type NoteCardProps } from './note-card.tsx';
+import type { NoteRow } from './note-rows.ts';
+import type { ClockLabel } from './use-note-clock.ts';
+
+type NoteListProps = Omit<NoteCardProps, 'note' | 'label' | 'isCurrent'> & {
+  notes: readonly NoteRow[];
+  labelAt(seconds: number): ClockLabel;
+  currentId: string | undefined;
+  /** Comes into view whenever it changes. */
+  shownId: string | undefined;
+};
+
+/** Good enough until a row is measured. */
+function estimateHeight({ content, snapshot, replies }: NoteRow) {
+  const lines = Math.ceil(content.length / 40) + (replies?.length ?? 0) * 2;
+  return 42 + lines * 18 + (snapshot?.image ? 154 : 0);
+}
+
+/** All notes of a match in the order of its video; only those in sight are built. */
+export function NoteList({ notes, labelAt, currentId, shownId, ...card }: NoteListProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const keyOf = useCallback((index: number) => notes[index]!.id, [notes]);
+  const list = useVirtualizer({
+    count: notes.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: keyOf,
+    estimateSize: (index) => estimateHeight(notes[index]!),
+    overscan: 3,
+  });
+  const shownIndex = shownId === undefined ? -1 : notes.findIndex(({ id }) => id === shownId);
+  useEffect(() => {
+    if (shownIndex >= 0) list.scrollToIndex(shownIndex, { align: 'auto' });
+  }, [list, shownIndex]);
+  return (
+    <div ref={scroller} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto focus-visible:-outline-offset-2">
+      <div role="list" aria-label="Notes" className="relative" style={{ height: list.getTotalSize() }}>
+        {list.getVirtualItems().map(({ key, index, start }) => {
+          const note = notes[index]!;
+          return (
+            <div
+              key={key}
+              ref={list.measureElement}
+              data-index={index}
+              role="listitem"
+              aria-posinset={index + 1}
+              aria-setsize={notes.length}
+              className="absolute inset-x-0 top-0"
+              style={{ transform: `translateY(${start}px)` }}
+            >
+              <NoteCard {...card} note={note} label={labelAt(note.timestamp)} isCurrent={note.id === currentId} />
+            </div>
+          );
+        })}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import { PencilSimpleIcon, TrashIcon } from '@phosphor-icons/react';
+import { useState } from 'react';
+import type { NoteReply } from '../../../shared/records/note.ts';
+import { IconButton } from '../../kit/button.tsx';
+import { fieldClass } from '../../kit/text-field.tsx';
+import type { NoteChanges } from './note-changes.ts';
+import type { NoteRow } from './note-rows.ts';
+import { replyTime } from './reply-time.ts';
+
+type ReplyFieldProps = { label: string; initial?: string; onSave(content: string): Promise<boolean>; onClose(): void };
+
+/** Enter sends, Shift+Enter makes a new line, Escape leaves. */
+export function ReplyField({ label, initial = '', onSave, onClose }: ReplyFieldProps) {
+  const [text, setText] = useState(initial);
+  const [isSaving, setIsSaving] = useState(false);
+  const save = async () => {
+    if (!text.trim() || isSaving) return;
+    setIsSaving(true);
+    if (await onSave(text.trim())) onClose();
+    else setIsSaving(false);
+  };
+  return (
+    <div className={`mt-2 h-auto! ${fieldClass()}`}>
+      <textarea
+        aria-label={label}
+        placeholder={label}
+        value={text}
+        rows={1}
+        autoFocus
+        readOnly={isSaving}
+        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
+        onChange={({ target }) => setText(target.value)}
+        onBlur={() => !text.trim() && onClose()}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) {
+            event.preventDefault();
+            void save();
+          } else if (event.key === 'Escape') {
+            event.stopPropagation();
+            onClose();
+          }
+        }}
+        className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1.25 outline-none select-text placeholder:text-muted-foreground"
+      />
+    </div>
+  );
+}
+
+type ReplyProps = { note: NoteRow; reply: NoteReply; changes: NoteChanges };
+
+function Reply({ note, reply, changes }: ReplyProps) {
+  const [isEditing, setIsEditing] = useState(false);
+  const { id, author, content, createdAt } = reply;
+  if (isEditing) {
+    return (
+      <ReplyField
+        label="Your reply"
+        initial={content}
+        onSave={(next) => changes.updateReply(note, id, next)}
+        onClose={() => setIsEditing(false)}
+      />
+    );
+  }
+  return (
+    <li className="group/reply relative">
+      <p className="wrap-break-word whitespace-pre-wrap select-text">
+        <span className="font-semibold text-foreground">{author ?? 'You'}</span> {content}{' '}
+        <time className="text-micro whitespace-nowrap">{replyTime(createdAt)}</time>
+      </p>
+      {!author && (
+        <span className="absolute -top-1 right-0 flex rounded-sm bg-accent opacity-0 group-hover/reply:opacity-100 has-focus-visible:opacity-100">
+          <IconButton icon={PencilSimpleIcon} size="small" label="Edit reply" onClick={() => setIsEditing(true)} />
+          <IconButton
+            icon={TrashIcon}
+            size="small"
+            label="Delete reply"
+            onClick={() => void changes.deleteReply(note, id)}
+          />
+        </span>
+      )}
+    </li>
+  );
+}
+
+/** What was answered to a note, oldest first. */
+export function ReplyThread({ note, changes }: Omit<ReplyProps, 'reply'>) {
+  if (!note.replies?.length) return null;
+  return (
+    <ul aria-label="Replies" className="mt-2 grid gap-1.5 border-l border-border pl-2 text-muted-foreground">
+      {note.replies.map((reply) => (
+        <Reply key={reply.id} note={note} reply={reply} changes={changes} />
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,51 @@
+import { useCallback, useMemo, useSyncExternalStore } from 'react';
+import { formatTime } from '../../../shared/format-time.ts';
+import type { ReviewProps } from '../review-parts.ts';
+import { bombMarkers } from '../timeline/markers.ts';
+import { clockLabelAt, roundSpans } from '../timeline/round-clock.ts';
+import { matchStartIn, roundEntries } from '../timeline/round-entries.ts';
+import { useMatchFacts } from '../use-match-facts.ts';
+
+const videoEvents = ['timeupdate', 'seeking', 'seeked', 'durationchange', 'loadedmetadata'] as const;
+
+/** Follows what a function makes of the video's time, as often as the browser tells of it. */
+export function useVideoTime<Part extends string | number | boolean | undefined>(
+  video: HTMLVideoElement | null,
+  read: () => Part,
+): Part {
+  const subscribe = useCallback(
+    (changed: () => void) => {
+      for (const event of videoEvents) video?.addEventListener(event, changed);
+      return () => {
+        for (const event of videoEvents) video?.removeEventListener(event, changed);
+      };
+    },
+    [video],
+  );
+  return useSyncExternalStore(subscribe, read);
+}
+
+export type ClockLabel = { round?: string; time: string };
+
+/** Names moments as the game's clock did; before the first round, by their place in the video. */
+export function useNoteClock({ match, snapshot, video, clock }: ReviewProps): (seconds: number) => ClockLabel {
+  const durationSeconds = useVideoTime(video, () => (video && Number.isFinite(video.duration) ? video.duration : 0));
+  const { rounds } = useMatchFacts(match.path, snapshot);
+  const { sync, videoStartTime, nudgeMs } = clock;
+  const spans = useMemo(() => {
+    const bar = { videoStartTime, durationSeconds, roundCalibration: match.roundCalibration };
+    const timeline = {
+      durationSeconds,
+      entries: roundEntries(match.roundMarkers, bar, matchStartIn(match)),
+      bomb: bombMarkers(match.bombMarkers, bar),
+    };
+    return durationSeconds > 0 ? roundSpans({ match, timeline, clock: { sync, videoStartTime, nudgeMs }, rounds }) : [];
+  }, [match, durationSeconds, sync, videoStartTime, nudgeMs, rounds]);
+  return useCallback(
+    (seconds) => {
+      const at = clockLabelAt(spans, seconds);
+      return at ? { round: at.round === 0 ? 'Knife' : `R${at.round}`, time: at.label } : { time: formatTime(seconds) };
+    },
+    [spans],
+  );
+}
