@@ -53,6 +53,8 @@ export function startLibraryUpkeep({ window, instance, ...services }: Needs): ()
   const folder = new LibraryFolder({ ...services, issue: services.setupHealth.issueOf('library') });
   const takeCare = async () => {
     await reconcileDataDirectory(services).catch((error) => log.error('Data directory reconcile failed:', error));
+    // The window waits for the list; this can wait for the disk.
+    await library.lists.matches.refresh();
     const path = libraryPaths(settings.getSettings()).library;
     await migrateArchive({ ...services, tree: library.tree, library: path }).catch((error) =>
       log.warn('Archive migration failed:', error),

@@ -141,7 +141,7 @@ test('an archive of older versions becomes a folder, once', async () => {
   const archived = { metadata, events: [], reviewProgress: { watchedSeconds: 5, bucket: 'archive' } };
   const { migrate, settings, lines } = await setUp({}, archived);
   await writeFile(videoPath, 'video');
-  await writeFile(join(library, 'torn.json'), '{"meta');
+  await writeFile(join(library, 'torn.json'), '{"bucket":"archive"');
   await writeFile(join(library, 'torn.mkv'), 'video');
   await migrate();
   expect(settings()).toMatchObject({

@@ -19,9 +19,12 @@ export async function migrateArchive({ library, tree, settings, log }: Needs) {
   if (settings.getSettings().archiveBucketMigrated) return;
   if (!(await isFolder(library))) return;
   const archived: (FiledMatch & { sidecarPath: string })[] = [];
-  const skip = (path: string, error: unknown) =>
+  const onUnreadable = (path: string, error: unknown) =>
     log.warn(`Archive migration: skipped unreadable sidecar ${basename(path)}:`, error);
-  for await (const { sidecar, sidecarPath, videoPath } of sidecarsInFolder(library, skip)) {
+  for await (const { sidecar, sidecarPath, videoPath } of sidecarsInFolder(library, {
+    holding: '"archive"',
+    onUnreadable,
+  })) {
     if (sidecar.reviewProgress?.bucket !== 'archive') continue;
     const fallbackText = matchTitle(sidecar, basename(sidecarPath));
     archived.push({ sidecarPath, path: videoPath, nodeId: sidecar.metadata?.id || videoPath, fallbackText });

@@ -1,15 +1,20 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
-import { readJson } from '../../storage/files/update-json.ts';
 
 export type FoundSidecar = { sidecarPath: string; videoPath: string; sidecar: Sidecar };
+
+type Options = {
+  /** Only those whose text holds this: parsing takes much longer than reading. */
+  holding?: string;
+  onUnreadable?(sidecarPath: string, error: unknown): void;
+};
 
 /** The matches of a folder, one at a time: together they may be too large for the memory. Rejects without the folder. */
 export async function* sidecarsInFolder(
   folder: string,
-  onUnreadable: (sidecarPath: string, error: unknown) => void = () => {},
+  { holding = '', onUnreadable = () => {} }: Options = {},
 ): AsyncGenerator<FoundSidecar, void> {
   const names = await readdir(folder);
   const known = new Set(names);
@@ -20,8 +25,10 @@ export async function* sidecarsInFolder(
     if (!['.mkv', '.mka'].includes(extname(video)) || !known.has(name)) continue;
     const sidecarPath = join(folder, name);
     try {
-      const sidecar = await readJson<Sidecar>(sidecarPath);
-      if (sidecar) yield { sidecarPath, videoPath: join(folder, video), sidecar };
+      const text = await readFile(sidecarPath, 'utf8');
+      if (text.includes(holding)) {
+        yield { sidecarPath, videoPath: join(folder, video), sidecar: JSON.parse(text) as Sidecar };
+      }
     } catch (error) {
       onUnreadable(sidecarPath, error);
     }

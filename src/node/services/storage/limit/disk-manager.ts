@@ -6,7 +6,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { isBusyError } from '../files/busy-file.ts';
 import { libraryPaths } from '../folders.ts';
 import { type CleanupStep, nextCleanupStep } from './cleanup-rules.ts';
-import { bytesPerGB } from './measure-extras.ts';
+import { bytesPerGB, type ExtrasGB, measureExtras } from './measure-extras.ts';
 import { diskStatusOf, type Measured, measureStorage } from './measure-storage.ts';
 import { evictProsOverCap } from './pro-cache.ts';
 import { checkEveryMs, filesPauseMs, settingsPauseMs, tryAgainMs, videoRoomGB } from './tuning.ts';
@@ -25,9 +25,14 @@ type LastCleanup = Pick<
   'lastCleanupTime' | 'lastCleanupCount' | 'lastCleanupFreedGB' | 'lastCleanupKeptAudio'
 >;
 
+/** What else than matches may take more room now, or less. */
+const extrasEvents = ['matchSaved', 'replayReady', 'videoDeleted', 'clipListUpdated', 'prosLibraryUpdated'] as const;
+
 /** Keeps the library under the limit that the user has set. */
 export class DiskManager {
   private status: DiskStatus | undefined;
+  /** All but the matches, which takes a look at every file. */
+  private extras: { sizes: ExtrasGB; atMs: number } | undefined;
   private lastCleanup: LastCleanup = {};
   /** Matches that a step was tried on lately: a locked one isn't copied again and again. */
   private tried = new Map<string, { code: string | null; atMs: number }>();
@@ -48,9 +53,8 @@ export class DiskManager {
     this.isOn = true;
     this.limits = this.limitsNow();
     appEvents.on('settingsUpdated', this.onSettings);
-    appEvents.on('videoListUpdated', this.onFiles);
-    appEvents.on('clipListUpdated', this.onFiles);
-    appEvents.on('prosLibraryUpdated', this.onFiles);
+    appEvents.on('videoListUpdated', this.onMatches);
+    for (const event of extrasEvents) appEvents.on(event, this.onExtras);
     void this.check();
     log.info('DiskManager started');
   }
@@ -60,9 +64,8 @@ export class DiskManager {
     this.isOn = false;
     clearTimeout(this.timer);
     appEvents.off('settingsUpdated', this.onSettings);
-    appEvents.off('videoListUpdated', this.onFiles);
-    appEvents.off('clipListUpdated', this.onFiles);
-    appEvents.off('prosLibraryUpdated', this.onFiles);
+    appEvents.off('videoListUpdated', this.onMatches);
+    for (const event of extrasEvents) appEvents.off(event, this.onExtras);
   }
 
   /** As of the last check; waits for the first one. */
@@ -84,10 +87,16 @@ export class DiskManager {
     const limits = this.limitsNow();
     if (limits === this.limits) return;
     this.limits = limits;
+    this.extras = undefined;
     this.checkIn(settingsPauseMs);
   };
 
-  private readonly onFiles = () => this.checkIn(filesPauseMs);
+  private readonly onMatches = () => this.checkIn(filesPauseMs);
+
+  private readonly onExtras = () => {
+    this.extras = undefined;
+    this.checkIn(filesPauseMs);
+  };
 
   private limitsNow() {
     const { outputPath, storageLimitGB, prosCapGB, convertTo2DWhenFull, protectedVideos, protectedFolders } =
@@ -113,13 +122,12 @@ export class DiskManager {
   private async run() {
     const { now, log } = this.needs;
     const cleanedUp = { count: 0, freedGB: 0, keptAudio: true };
-    let measured: Measured | undefined;
     try {
       await this.trimPros();
       for (const [path, { atMs }] of this.tried) if (now() - atMs > tryAgainMs) this.tried.delete(path);
       for (;;) {
         const tried = new Map(Array.from(this.tried, ([path, { code }]) => [path, code]));
-        measured = await measureStorage(this.needs, tried, measured?.extras);
+        const measured = await measureStorage(this.needs, tried, () => this.measureExtras());
         const step = this.mayClean(measured) ? nextCleanupStep(measured) : null;
         if (!step && cleanedUp.count > 0) {
           this.lastCleanup = {
@@ -143,6 +151,14 @@ export class DiskManager {
       const none = { limitGB: 0, totalSizeGB: 0, freeSpaceGB: 0, isRecordingBlocked: false };
       this.publish({ ...(this.status ?? none), error: error instanceof Error ? error.message : String(error) });
     }
+  }
+
+  private async measureExtras(): Promise<ExtrasGB> {
+    const now = performance.now();
+    if (this.extras && now - this.extras.atMs < checkEveryMs) return this.extras.sizes;
+    const sizes = await measureExtras(libraryPaths(this.needs.settings.getSettings()));
+    this.extras = { sizes, atMs: now };
+    return sizes;
   }
 
   private mayClean({ freeGB }: Measured) {

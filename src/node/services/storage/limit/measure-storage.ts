@@ -8,7 +8,7 @@ import { is2D } from '../../library/shrinking/convert-to-2d.ts';
 import { isWithinFolder } from '../files/within-folder.ts';
 import { libraryPaths } from '../folders.ts';
 import { blockedReason, type Cleanup, type CleanupStep, type StoredMatch, usedGB } from './cleanup-rules.ts';
-import { bytesPerGB, driveSpace, type ExtrasGB, measureExtras } from './measure-extras.ts';
+import { bytesPerGB, driveSpace, type ExtrasGB } from './measure-extras.ts';
 import { matchRoomGB, watchedWithinMs, writtenWithinMs } from './tuning.ts';
 
 type Needs = {
@@ -19,17 +19,18 @@ type Needs = {
 
 export type Measured = Cleanup & { extras: ExtrasGB };
 
-/** What lies in the storage now. `extras` as they were measured a moment ago, if they were. */
+/** What lies in the storage now. */
 export async function measureStorage(
   { library, settings, now }: Needs,
   tried: Cleanup['tried'],
-  extras?: ExtrasGB,
+  extrasOf: () => Promise<ExtrasGB>,
 ): Promise<Measured> {
   const { storageLimitGB = 0, convertTo2DWhenFull = true } = settings.getSettings();
   const folders = libraryPaths(settings.getSettings());
   const { freeGB } = await driveSpace(folders.library);
   await library.lists.matches.refresh();
-  const measuredExtras = extras ?? (await measureExtras(folders));
+  // After the matches: at the app's start, the window waits for their list.
+  const extras = await extrasOf();
   // The list remembers the matches of a drive that is away: they must not be taken for deleted.
   const listed = (await isFolder(folders.library)) ? (library.lists.matches.list ?? []) : [];
   const { lists } = library.tree;
@@ -38,13 +39,13 @@ export async function measureStorage(
     .map((video) => storedMatch(video, isProtected(lists, video.path), now()));
   return {
     matches,
-    keptDemosGB: measuredExtras.demos,
+    keptDemosGB: extras.demos,
     // Settings that were lost must not cost a match.
     limitGB: storageLimitGB > 0 ? storageLimitGB : Infinity,
     freeGB,
     shrinks: convertTo2DWhenFull,
     tried: new Map(Array.from(tried).filter(([path]) => matches.some((match) => match.path === path))),
-    extras: measuredExtras,
+    extras,
   };
 }
 
