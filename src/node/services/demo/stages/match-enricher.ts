@@ -14,6 +14,7 @@ import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { ArtifactReader } from '../artifact/artifact-reader.ts';
 import { findRecording } from '../link/find-recording.ts';
 import type { Link } from '../link/score-link.ts';
+import { removeFile } from '../managed-demos.ts';
 import { DemoJobError } from '../queue/demo-job-error.ts';
 import type { StageContext } from '../queue/demo-pipeline.ts';
 import { buildDemoSnapshot, rebuildDemoOnly, snapshotOf } from '../snapshot/demo-snapshots.ts';
@@ -52,7 +53,10 @@ export class MatchEnricher {
     const found = await artifacts.query(artifactPath, 'teamReplaySummary');
     if (!found) return false;
     const summary: ArtifactSummary = { ...found.summary, bomb: found.bomb };
-    if (summary.rounds.length === 0) throw new DemoJobError('permanent', 'No round was played in this demo.');
+    if (summary.rounds.length === 0) {
+      if (job.standalone) await removeFile(artifactPath);
+      throw new DemoJobError('permanent', 'No round was played in this demo.');
+    }
 
     const matchEndMs = this.matchEndOf(job, summary);
     const isNew = job.standalone && !(await readJson<Sidecar>(sidecarPathOf(job.videoPath)));
