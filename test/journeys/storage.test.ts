@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { DemoJob } from '../../src/shared/records/demo-job.ts';
 import type { DiskStatus } from '../../src/shared/records/disk-status.ts';
 import type { Settings } from '../../src/shared/records/settings.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
@@ -84,10 +85,19 @@ test('over the limit, the oldest unprotected recordings lose their picture, and 
   expect(app.process.errors).toEqual([]);
 });
 
-test('who wants no 2D matches has the oldest deleted, never the newest', async () => {
+test('who wants no 2D matches has the oldest deleted, then kept demos, never the newest', async () => {
   const { library, start, videoGB } = await createLibrary(days.slice(0, 3));
-  const { seen } = await start({ storageLimitGB: videoGB / 2, convertTo2DWhenFull: false });
+  const demos = join(library, 'Tolvanex Data', 'demos');
+  mkdirSync(demos, { recursive: true });
+  for (const name of ['kept.dem', 'queued.dem.bz2']) {
+    writeFileSync(join(demos, name), 'demo');
+    utimesSync(join(demos, name), firstDayMs / 1000, firstDayMs / 1000);
+  }
+  const queued = { videoPath: 'x.mkv', demoFilePath: join(demos, 'queued.dem') } as DemoJob;
+  const limits = { storageLimitGB: videoGB / 2, convertTo2DWhenFull: false };
+  const { seen } = await start({ ...limits, keepRawDemos: true, demoPipeline: { enabled: false }, demoJobs: [queued] });
   await vi.waitFor(() => expect(seen.at(-1)?.lastCleanupCount).toBe(2), { timeout: 20_000 });
   expect(seen.at(-1)).toMatchObject({ lastCleanupKeptAudio: false, cleanupBlockedReason: 'PROTECTED' });
   expect(readdirSync(library).filter((name) => /\.(mkv|json)$/.test(name))).toEqual(['three.json', 'three.mkv']);
+  expect(readdirSync(demos)).toEqual(['queued.dem.bz2']);
 });

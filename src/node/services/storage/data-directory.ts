@@ -8,6 +8,8 @@ import { moveItem } from './files/move-item.ts';
 import { sizeOf, sizeText } from './files/size-of.ts';
 import { isWithinFolder } from './files/within-folder.ts';
 import { libraryPaths } from './folders.ts';
+import { listKeptDemos } from './limit/kept-demos.ts';
+import { bytesPerGB } from './limit/measure-extras.ts';
 
 type Needs = {
   paths: { profile: string };
@@ -122,17 +124,13 @@ async function sweepDemos(folder: string, { settings, log }: Needs) {
   const { demoJobs = [], keepRawDemos } = settings.getSettings();
   // Whoever has ever had demos kept may have some here.
   if (keepRawDemos !== undefined) return;
-  const nameOf = (path: string) => fileKey(path).replace(/\.bz2$/, '');
-  const inUse = new Set(demoJobs.flatMap(({ demoFilePath }) => (demoFilePath ? nameOf(demoFilePath) : [])));
   let swept = 0;
-  for (const name of await readdir(folder).catch(() => [])) {
-    const path = join(folder, name);
-    const entry = await stat(path).catch(() => null);
-    if (!entry?.isFile() || entry.mtimeMs > performance.timeOrigin || inUse.has(nameOf(path))) continue;
-    swept += await rm(path, { force: true }).then(
-      () => entry.size,
-      () => 0,
+  for (const { path, sizeGB } of await listKeptDemos([folder], demoJobs)) {
+    const isGone = await rm(path, { force: true }).then(
+      () => true,
+      () => false,
     );
+    if (isGone) swept += sizeGB * bytesPerGB;
   }
   if (swept > 0) log.info(`Data directory: swept ${sizeText(swept)} of orphaned demo staging`);
 }

@@ -16,9 +16,11 @@ function matchesOf(...texts: string[]): StoredMatch[] {
   });
 }
 
+const demo = (path: string, keptMs: number) => ({ path, sizeGB: 1, keptMs });
+
 const cleanupOf = (matches: StoredMatch[], rest: Partial<Cleanup> = {}): Cleanup => ({
   matches,
-  keptDemosGB: 0,
+  keptDemos: [],
   limitGB: 10,
   freeGB: 100,
   shrinks: true,
@@ -32,12 +34,14 @@ function cleanUp(cleanup: Cleanup) {
   for (let step: CleanupStep | null; (step = nextCleanupStep(cleanup));) {
     const { action, path } = step;
     steps.push(`${action} ${path}`);
-    const freedGB = cleanup.matches.find((match) => match.path === path)!.sizeGB * (action === 'shrink' ? 0.95 : 1);
+    const size = [...cleanup.matches, ...cleanup.keptDemos].find((file) => file.path === path)!.sizeGB;
+    const freedGB = size * (action === 'shrink' ? 0.95 : 1);
     const matches = cleanup.matches.flatMap((match) => {
       if (match.path !== path) return match;
       return action === 'shrink' ? { ...match, sizeGB: match.sizeGB - freedGB, is2D: true } : [];
     });
-    cleanup = { ...cleanup, matches, freeGB: cleanup.freeGB + freedGB };
+    const keptDemos = cleanup.keptDemos.filter((demo) => demo.path !== path);
+    cleanup = { ...cleanup, matches, keptDemos, freeGB: cleanup.freeGB + freedGB };
   }
   return { steps, reason: blockedReason(cleanup) };
 }
@@ -118,7 +122,18 @@ test.each<{ name: string; matches: string[]; rest?: Partial<Cleanup>; steps: str
     rest: { tried: new Map([['a', null]]) },
     steps: [],
   },
-  { name: 'kept demos count', matches: ['a 4GB', 'b 4GB'], rest: { keptDemosGB: 3 }, steps: ['shrink a'] },
+  {
+    name: 'kept demos count, but go last, the oldest first',
+    matches: ['a 4GB', 'b 4GB'],
+    rest: { limitGB: 6.5, keptDemos: [demo('new', 3), demo('old', 1), demo('older', 0)] },
+    steps: ['shrink a', 'drop-demo older'],
+  },
+  {
+    name: 'they stay as long as a match may still go',
+    matches: ['a 4GB in-use', 'b 4GB'],
+    rest: { limitGB: 6, keptDemos: [demo('old', 1)] },
+    steps: [],
+  },
   { name: 'without a chosen limit only the drive counts', matches: five, rest: { limitGB: Infinity }, steps: [] },
 ])('$name', ({ matches, rest, steps, reason }) => {
   expect(cleanUp(cleanupOf(matchesOf(...matches), rest))).toEqual({ steps, reason });

@@ -13,23 +13,28 @@ export type StoredMatch = {
   is2D: boolean;
 };
 
+/** A demo file that is kept to build its replay anew. */
+export type KeptDemo = { path: string; sizeGB: number; /** Wall-clock ms. */ keptMs: number };
+
 export type Cleanup = {
   matches: readonly StoredMatch[];
-  keptDemosGB: number;
+  keptDemos: readonly KeptDemo[];
   /** Infinity without one. */
   limitGB: number;
   /** On the library's drive. */
   freeGB: number;
   /** Matches are shrunk to 2D and sound rather than deleted. */
   shrinks: boolean;
-  /** Matches that had their turn, with the error code of those that are open elsewhere. */
+  /** Matches and demos that had their turn, with the error code of those that are open elsewhere. */
   tried: ReadonlyMap<string, string | null>;
 };
 
-export type CleanupStep = { action: 'shrink' | 'delete'; path: string };
+export type CleanupStep = { action: 'shrink' | 'delete' | 'drop-demo'; path: string };
 
-export const usedGB = ({ matches, keptDemosGB }: Pick<Cleanup, 'matches' | 'keptDemosGB'>) =>
-  matches.reduce((sum, { sizeGB }) => sum + sizeGB, keptDemosGB);
+export const totalGB = (files: readonly { sizeGB: number }[]) => files.reduce((sum, { sizeGB }) => sum + sizeGB, 0);
+
+export const usedGB = ({ matches, keptDemos }: Pick<Cleanup, 'matches' | 'keptDemos'>) =>
+  totalGB(matches) + totalGB(keptDemos);
 
 const isOverLimit = (cleanup: Cleanup) => usedGB(cleanup) > cleanup.limitGB;
 const isDriveFull = ({ freeGB }: Cleanup) => freeGB < videoRoomGB;
@@ -44,7 +49,14 @@ function clearable({ matches }: Cleanup): StoredMatch[] {
 /** What to do next to get under the limit; null when that is done or nothing helps. */
 export function nextCleanupStep(cleanup: Cleanup): CleanupStep | null {
   if (!isOverLimit(cleanup) && !isDriveFull(cleanup)) return null;
-  const match = clearable(cleanup).find(({ path, isInUse }) => !isInUse && !cleanup.tried.has(path));
+  const untried = ({ path }: { path: string }) => !cleanup.tried.has(path);
+  const videos = clearable(cleanup).filter(untried);
+  if (videos.length === 0) {
+    // Their sources let them expire: demos go last.
+    const [oldest] = cleanup.keptDemos.filter(untried).toSorted((a, b) => a.keptMs - b.keptMs);
+    return oldest ? { action: 'drop-demo', path: oldest.path } : null;
+  }
+  const match = videos.find(({ isInUse }) => !isInUse);
   if (!match) return null;
   // The smaller copy is written before the video goes.
   const canShrink = cleanup.shrinks && cleanup.freeGB >= matchRoomGB;

@@ -3,6 +3,7 @@ import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { Library } from '../../library/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { deleteWithRetry } from '../files/delete-file.ts';
 import { isBusyError } from '../files/busy-file.ts';
 import { libraryPaths } from '../folders.ts';
 import { type CleanupStep, nextCleanupStep } from './cleanup-rules.ts';
@@ -184,6 +185,11 @@ export class DiskManager {
       if (action === 'shrink') {
         const outcome = await library.convertQueue.convert(path);
         return outcome.outcome === 'converted' ? outcome.freedBytes / bytesPerGB : null;
+      }
+      if (action === 'drop-demo') {
+        await deleteWithRetry(path, log.debug);
+        log.info(`DiskManager: deleted the kept demo ${path} to stay under the storage limit`);
+        return null;
       }
       await library.deletion.delete(path);
       log.info(`DiskManager: deleted ${path} to stay under the storage limit`);

@@ -5,7 +5,7 @@ import { sizeOf } from '../files/size-of.ts';
 
 export const bytesPerGB = 1024 ** 3;
 
-export type ExtrasGB = Omit<StorageBreakdownGB, 'recordings'>;
+export type ExtrasGB = Omit<StorageBreakdownGB, 'recordings' | 'demos'>;
 
 type Folders = { library: string; clips: string; dataDirectory: string };
 
@@ -15,13 +15,13 @@ const categories: Record<string, keyof ExtrasGB> = {
   measures: 'matchData',
   pros: 'pros',
   maps3d: 'maps3d',
-  'kept-demos': 'demos',
+  'kept-demos': 'inProgress',
   demos: 'inProgress',
 };
 
 /** All that the app keeps beside the match videos. */
 export async function measureExtras({ library, clips, dataDirectory }: Folders): Promise<ExtrasGB> {
-  const sizes: ExtrasGB = { matchData: 0, clips: 0, pros: 0, maps3d: 0, demos: 0, inProgress: 0, other: 0 };
+  const sizes: ExtrasGB = { matchData: 0, clips: 0, pros: 0, maps3d: 0, inProgress: 0, other: 0 };
   const add = async (category: keyof ExtrasGB, path: string) => {
     const bytes = await sizeOf(path);
     sizes[category] += bytes / bytesPerGB;

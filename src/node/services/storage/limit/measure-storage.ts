@@ -7,7 +7,8 @@ import type { Library } from '../../library/library.ts';
 import { is2D } from '../../library/shrinking/convert-to-2d.ts';
 import { isWithinFolder } from '../files/within-folder.ts';
 import { libraryPaths } from '../folders.ts';
-import { blockedReason, type Cleanup, type CleanupStep, type StoredMatch, usedGB } from './cleanup-rules.ts';
+import { blockedReason, type Cleanup, type CleanupStep, type StoredMatch, totalGB, usedGB } from './cleanup-rules.ts';
+import { listKeptDemos } from './kept-demos.ts';
 import { bytesPerGB, driveSpace, type ExtrasGB } from './measure-extras.ts';
 import { matchRoomGB, watchedWithinMs, writtenWithinMs } from './tuning.ts';
 
@@ -25,7 +26,7 @@ export async function measureStorage(
   tried: Cleanup['tried'],
   extrasOf: () => Promise<ExtrasGB>,
 ): Promise<Measured> {
-  const { storageLimitGB = 0, convertTo2DWhenFull = true } = settings.getSettings();
+  const { storageLimitGB = 0, convertTo2DWhenFull = true, demoJobs = [] } = settings.getSettings();
   const folders = libraryPaths(settings.getSettings());
   const { freeGB } = await driveSpace(folders.library);
   await library.lists.matches.refresh();
@@ -33,18 +34,21 @@ export async function measureStorage(
   const extras = await extrasOf();
   // The list remembers the matches of a drive that is away: they must not be taken for deleted.
   const listed = (await isFolder(folders.library)) ? (library.lists.matches.list ?? []) : [];
+  const keptDemos = await listKeptDemos([folders.demos, folders.keptDemos], demoJobs);
   const { lists } = library.tree;
   const matches = listed
     .filter(({ path }) => isWithinFolder(path, folders.library))
     .map((video) => storedMatch(video, isProtected(lists, video.path), now()));
   return {
     matches,
-    keptDemosGB: extras.demos,
+    keptDemos,
     // Settings that were lost must not cost a match.
     limitGB: storageLimitGB > 0 ? storageLimitGB : Infinity,
     freeGB,
     shrinks: convertTo2DWhenFull,
-    tried: new Map(Array.from(tried).filter(([path]) => matches.some((match) => match.path === path))),
+    tried: new Map(
+      Array.from(tried).filter(([tried]) => [...matches, ...keptDemos].some(({ path }) => path === tried)),
+    ),
     extras,
   };
 }
@@ -62,23 +66,28 @@ function storedMatch(video: LibraryVideo, isKept: boolean, nowMs: number): Store
   };
 }
 
-const sizeOf = (matches: readonly StoredMatch[]) => matches.reduce((sum, { sizeGB }) => sum + sizeGB, 0);
-
 /** What the window is told; `step` is what cleaning up does next. */
 export function diskStatusOf(measured: Measured, step: CleanupStep | null): DiskStatus {
-  const { matches, limitGB, freeGB, tried, extras } = measured;
+  const { matches, keptDemos, limitGB, freeGB, tried, extras } = measured;
+  const demos = totalGB(keptDemos);
   const locked = matches.filter(({ path }) => tried.get(path));
   return {
     limitGB: Number.isFinite(limitGB) ? limitGB : Math.floor(usedGB(measured) + freeGB),
     totalSizeGB: usedGB(measured),
-    protectedGB: sizeOf(matches.filter((match) => match.isProtected)),
+    protectedGB: totalGB(matches.filter((match) => match.isProtected)),
     freeSpaceGB: freeGB,
-    breakdownGB: { recordings: sizeOf(matches), ...extras },
+    breakdownGB: {
+      ...extras,
+      recordings: totalGB(matches),
+      demos,
+      // All demos lie together, those of running jobs too.
+      inProgress: Math.max(0, extras.inProgress - demos),
+    },
     isRecordingBlocked: !step && freeGB < matchRoomGB,
     cleanupBlockedReason: step ? undefined : blockedReason(measured),
     lockedFileCount: locked.length,
     undeletableCodes: [...new Set(locked.map(({ path }) => tried.get(path)!))],
-    undeletableGB: sizeOf(locked),
+    undeletableGB: totalGB(locked),
     undeletablePaths: locked.map(({ path }) => path),
   };
 }
