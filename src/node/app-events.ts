@@ -48,7 +48,13 @@ export type AppEventMap = {
 /** A match that has just come into the library. Times of its session in wall-clock ms. */
 export type SavedMatch = { videoPath: string; gameStartTime: number; gameEndTime: number };
 
-export type LinkedDemo = { kind: 'link' | 'already-linked'; videoPath: string; demoName: string };
+export type LinkedDemo = {
+  kind: 'link' | 'already-linked';
+  videoPath: string;
+  demoName: string;
+  /** Where its match would have come without the recording. */
+  importPath: string;
+};
 
 export type AppEvents = EventEmitter<AppEventMap>;
 

@@ -4,7 +4,7 @@ import { holdNoticesWhileHidden, notices } from '../notices/notices.ts';
 import { useDiskStatus } from './app-state.ts';
 import { followFileHolds } from './follow-file-holds.ts';
 import { followSettings } from './follow-settings.ts';
-import { pageAt, pageOf } from './pages.ts';
+import { pageAt, pageOf, panels } from './pages.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
@@ -29,6 +29,7 @@ async function firstPicture() {
     recallWindowMemory(),
     document.fonts.load('12px "IBM Plex Sans Variable"').catch(() => {}),
     pageOf(firstPage).view?.preload(),
+    panels.matchList?.preload(),
   ]);
   holdNoticesWhileHidden();
   followFileHolds();

@@ -7,6 +7,7 @@ import { screen } from './screen.tsx';
 import { ViewErrorBoundary } from './view-error-boundary.tsx';
 
 const Tooltips = screen(async () => (await import('../kit/tooltips.tsx')).Tooltips);
+const DropZone = screen(async () => (await import('../library/import/drop-zone.tsx')).DropZone);
 
 export const Root = () => (
   <ViewErrorBoundary label="app" onReset={() => location.reload()}>
@@ -16,6 +17,7 @@ export const Root = () => (
       </HashRouter>
       <AfterPaint>
         <Tooltips />
+        <DropZone />
       </AfterPaint>
     </QueryClientProvider>
   </ViewErrorBoundary>

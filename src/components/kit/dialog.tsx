@@ -52,7 +52,7 @@ type ConfirmDialogProps = {
   /** For what can't be undone. */
   danger?: boolean;
   /** A milder way to the same end, at the left. */
-  instead?: { label: string; onChoose(): void };
+  instead?: { label: string; onChoose(): void; disabledReason?: string };
 };
 
 /** Only for what can't be undone; anything else happens at once and offers to take it back. */
@@ -75,7 +75,13 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           </AlertDialog.Description>
           <div className="flex items-center gap-2">
             {instead && (
-              <Button look="quiet" size="large" className="-ml-2" onClick={closeThen(instead.onChoose)}>
+              <Button
+                look="quiet"
+                size="large"
+                className="-ml-2"
+                disabledReason={instead.disabledReason}
+                onClick={closeThen(instead.onChoose)}
+              >
                 {instead.label}
               </Button>
             )}

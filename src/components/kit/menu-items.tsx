@@ -16,6 +16,8 @@ export const menuItemClass = ({ off = false, danger = false } = {}) =>
 export type MenuItemProps = {
   icon?: Icon;
   children: ReactNode;
+  /** What it means, for its tooltip. */
+  detail?: string;
   chord?: string;
   disabledReason?: string;
 };
@@ -27,10 +29,10 @@ const Words = ({ icon, children, danger = false }: MenuItemProps & { danger?: bo
   </>
 );
 
-const offProps = (disabledReason?: string) => ({
+const saidProps = ({ disabledReason, detail }: MenuItemProps) => ({
   disabled: Boolean(disabledReason),
-  'aria-description': disabledReason,
-  ...tipAttribute(undefined, disabledReason),
+  'aria-description': disabledReason ?? detail,
+  ...tipAttribute(undefined, disabledReason ?? detail),
 });
 
 /** A verb. The dangerous one stands last, after a rule. */
@@ -42,7 +44,7 @@ export function MenuItem({
   const { disabledReason, chord } = item;
   return (
     <Base.Item
-      {...offProps(disabledReason)}
+      {...saidProps(item)}
       onClick={onSelect}
       className={menuItemClass({ off: Boolean(disabledReason), danger })}
     >
@@ -58,7 +60,7 @@ export function MenuCheck({ on, onChange, ...item }: MenuCheckProps) {
   const { disabledReason } = item;
   return (
     <Base.CheckboxItem
-      {...offProps(disabledReason)}
+      {...saidProps(item)}
       checked={on}
       onCheckedChange={onChange}
       className={menuItemClass({ off: Boolean(disabledReason) })}

@@ -1,6 +1,6 @@
 import type { VideoTreeFolder, VideoTreeMatch, VideoTreeNode } from '../records/library.ts';
 import type { Settings } from '../records/settings.ts';
-import { foldersAbove, isFolder, orderByParent } from './tree-order.ts';
+import { foldersAbove, isFolder, orderByParent, type TreeNode } from './tree-order.ts';
 
 /** What the user has decided about matches and folders. The main process keeps it; both processes change it. */
 export type LibraryLists = Required<
@@ -27,7 +27,7 @@ export type Placement = {
 
 /** How `parent` looks in a tree of shown nodes, for the main process to store. */
 export function placementOf(
-  shown: readonly (ShownNode & { parent: string; data: { path?: string } })[],
+  shown: readonly (ShownNode & TreeNode)[],
   parent: string,
   moved: readonly string[],
 ): Placement {

@@ -50,6 +50,9 @@ export type DemoJobState = {
   source: DemoSource;
   stage: DemoJobStage;
   state: 'queued' | 'active' | 'waiting-retry' | 'intervention' | 'failed' | 'unavailable';
+  /** The demo came without a recording: its match appears once it is read. */
+  standalone?: boolean;
+  mapName?: string;
   /** Only while `waiting-retry`. */
   waitKind?: 'pending' | 'retryable' | 'deferred';
   /** 0 to 1, while downloading. */

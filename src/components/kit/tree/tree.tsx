@@ -29,6 +29,8 @@ export type TreeProps<Node extends TreeNode> = {
   /** What stands in a row. Keep it the same function between renders: rows are built again only when it changes. */
   row(node: Node): ReactNode;
   heightOf?(node: Node): number;
+  /** The row that begins another part of the tree, with some room before it. */
+  gapBefore?: string;
   /** The leaf that is being played or watched. */
   current?: string;
   /** Why a row takes no clicks. */
@@ -44,6 +46,7 @@ export type TreeProps<Node extends TreeNode> = {
 };
 
 const indentPx = 16;
+const gapPx = 12;
 
 /** The cursor shows while the keyboard is at work; a click says enough by itself. */
 const cursorLook = 'group-data-keys/tree:inset-ring group-data-keys/tree:inset-ring-ring';
@@ -99,7 +102,8 @@ function Row<Node extends TreeNode>(props: RowProps<Node>) {
 const TreeRowView = memo(Row) as typeof Row;
 
 export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
-  const { label, nodes, view, onView, onOpen, row, heightOf, current, disabledReason, drag, dragPreview } = props;
+  const { label, nodes, view, onView, onOpen, row, heightOf, gapBefore, current, disabledReason, drag, dragPreview } =
+    props;
   const { aliases, onKeyDown, className = '' } = props;
   const treeId = useId();
   const scroller = useRef<HTMLDivElement>(null);
@@ -108,13 +112,15 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
   const rows = useMemo(() => treeRows(nodes, view.open), [nodes, view.open]);
   const at = cursorIndex(view, rows);
 
+  const gapOf = (index: number) => (rows[index]?.node.id === gapBefore ? gapPx : 0);
+
   // The list measures all rows again whenever this changes.
   const keyOf = useCallback((index: number) => rows[index]?.node.id ?? index, [rows]);
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
     getItemKey: keyOf,
-    estimateSize: (index) => heightOf?.((rows[index] as TreeRow<Node>).node) ?? 28,
+    estimateSize: (index) => gapOf(index) + (heightOf?.((rows[index] as TreeRow<Node>).node) ?? 28),
     overscan: 8,
     // The cursor's row is what assistive tools read: it exists even out of sight.
     rangeExtractor: (range) => {
@@ -123,7 +129,7 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
     },
   });
 
-  useEffect(() => list.measure(), [list, heightOf]);
+  useEffect(() => list.measure(), [list, heightOf, gapBefore]);
 
   const { mark, handlers } = useTreeDrag({
     rows,
@@ -204,7 +210,7 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
             <div
               key={key}
               className="absolute inset-x-0 top-0"
-              style={{ height: size, transform: `translateY(${start}px)` }}
+              style={{ height: size, paddingTop: gapOf(index), transform: `translateY(${start}px)` }}
             >
               <TreeRowView
                 id={`${treeId}-${id}`}

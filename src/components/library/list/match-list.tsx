@@ -1,65 +1,117 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { useNavigate } from 'react-router';
+import { useStore } from 'zustand';
 import { reviewAddress } from '../../app/addresses.ts';
-import { useLibraryVideos } from '../../app/library-lists.ts';
-import { Bar } from '../../kit/page-states.tsx';
+import { useChord } from '../../keys/keybinds-store.ts';
+import { useShortcut } from '../../keys/use-shortcut.ts';
+import { Button } from '../../kit/button.tsx';
+import { Bar, Empty, Loading } from '../../kit/page-states.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
-import { newTreeView, type TreeView } from '../../kit/tree/tree-view.ts';
-import { Tree } from '../../kit/tree/tree.tsx';
-import { useSetting } from '../../settings/settings.ts';
-import { useMatchInAddress } from '../../video-player/match-in-address.ts';
-import { buildLibraryTree, isMatch, type LibraryTreeNode, pileId } from '../tree/display-tree.ts';
-import { projectLibraryView } from '../tree/library-view.ts';
-import { changeList, listState } from './list-state.ts';
-import { MatchRow } from './match-row.tsx';
+import { treeRows } from '../../kit/tree/tree-rows.ts';
+import { coachingLinkScope } from '../tree/coaching-scope.ts';
+import { isMatch } from '../tree/display-tree.ts';
+import { TriageDialogs } from '../triage/triage-dialogs.tsx';
+import { AccountLine } from './account-line.tsx';
+import { DeleteFolderDialog } from './delete-folder-dialog.tsx';
+import { AddMenu, SortMenu } from './list-tools.tsx';
+import { listView } from './list-view.ts';
+import { liveLink } from './live-link.ts';
+import { MatchTree } from './match-tree.tsx';
+import { StatusLine } from './status-line.tsx';
+import { createFolderIn } from './tree-actions.ts';
+import { useShownLibrary } from './use-shown-library.ts';
+
+const LoadingRows = () => (
+  <Loading label="Loading your matches">
+    {[56, 40, 64, 48].map((width) => (
+      <div key={width} className="grid h-10 content-center gap-2 px-3.5">
+        <Bar width={width} />
+        <Bar width={width + 40} height={6} />
+      </div>
+    ))}
+  </Loading>
+);
 
 export function MatchList() {
   const navigate = useNavigate();
-  const videos = useLibraryVideos();
-  const stored = useSetting('videoTree');
-  const { sortMode, filter, openFolders, pileCollapsed } = listState.use();
-  const [query, setQuery] = useState('');
-  const [view, setView] = useState(() => newTreeView(pileCollapsed ? openFolders : [pileId, ...openFolders]));
-  const { match } = useMatchInAddress();
-
-  const tree = useMemo(() => buildLibraryTree(stored ?? [], videos), [stored, videos]);
-  const library = useMemo(() => projectLibraryView(tree, { query, filter, sortMode }), [tree, query, filter, sortMode]);
-
-  const takeView = (next: TreeView) => {
-    setView(next);
-    if (next.open === view.open) return;
-    changeList({
-      openFolders: [...next.open].filter((id) => id !== pileId),
-      pileCollapsed: !next.open.has(pileId),
-    });
-  };
-  const row = useCallback(
-    (node: LibraryTreeNode) =>
-      isMatch(node) ? (
-        <MatchRow node={node} />
-      ) : node.droppable ? (
-        <span className="min-w-0 flex-1 truncate">{node.text}</span>
-      ) : (
-        <Bar width="46%" />
-      ),
-    [],
+  const panel = useRef<HTMLElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const { query, view } = listView.use();
+  const shown = useShownLibrary(query);
+  const { isLoading, tree, nodes } = shown;
+  const { linkId, transferId } = useStore(liveLink);
+  const scope = useMemo(
+    () => (linkId ? coachingLinkScope(tree, linkId, transferId) : undefined),
+    [tree, linkId, transferId],
   );
+  // Once a session: the user may close them again.
+  const openScope = useEffectEvent(() => {
+    const now = listView.get();
+    listView.set({ ...now, open: new Set([...now.open, ...(scope?.autoOpenFolderIds ?? [])]) });
+  });
+  useEffect(() => {
+    if (linkId) openScope();
+  }, [linkId]);
+
+  const search = (text: string) => {
+    const folderIds = tree.filter(({ droppable }) => droppable).map(({ id }) => id);
+    listView.search(text, scope ? folderIds.filter((id) => scope.enabledFolderIds.has(id)) : folderIds);
+  };
+  const focusSearch = () => {
+    field.current?.focus();
+    field.current?.select();
+  };
+  useShortcut('general.search', focusSearch);
+
+  const firstMatch = () => treeRows(nodes, view.open).findIndex(({ node }) => isMatch(node));
   return (
-    <aside aria-label="Matches" className="flex w-73 shrink-0 flex-col border-r border-border bg-card">
-      <SearchField label="Search matches" value={query} onChange={setQuery} className="p-2 pl-3" />
-      <Tree
-        label="Matches"
-        className="min-h-0 flex-1"
-        nodes={library.nodes}
-        view={view}
-        onView={takeView}
-        row={row}
-        heightOf={heightOf}
-        current={library.nodes.find((node) => isMatch(node) && node.data === match)?.id}
-        onOpen={(node) => void navigate(reviewAddress(node.id))}
-      />
+    <aside ref={panel} aria-label="Matches" className="flex w-73 shrink-0 flex-col border-r border-border bg-card">
+      <div className="flex gap-1 py-2 pr-2 pl-3">
+        <SearchField
+          ref={field}
+          label="Search matches"
+          chord={useChord('general.search')}
+          value={query}
+          onChange={search}
+          className="flex-1"
+          onKeyDown={(event) => {
+            if (event.key !== 'ArrowDown' && event.key !== 'Enter') return;
+            event.preventDefault();
+            const at = Math.max(0, firstMatch());
+            const node = treeRows(nodes, view.open)[at]?.node;
+            if (!node) return;
+            listView.set({ ...view, cursor: node.id, cursorIndex: at });
+            if (event.key === 'ArrowDown') panel.current?.querySelector<HTMLElement>('[role=tree]')?.focus();
+            else if (isMatch(node)) {
+              event.currentTarget.blur();
+              void navigate(reviewAddress(node.id));
+            }
+          }}
+        />
+        <SortMenu />
+        <AddMenu onCreateFolder={() => void createFolderIn('')} />
+      </div>
+      {nodes.length > 0 ? (
+        <MatchTree shown={shown} scope={scope} onSearch={focusSearch} />
+      ) : (
+        <div className="min-h-0 flex-1 px-3 pt-2">
+          {isLoading ? (
+            <LoadingRows />
+          ) : query.trim() ? (
+            <Empty title={`Nothing found for “${query.trim()}”`}>
+              <Button size="small" onClick={() => search('')}>
+                Show all matches
+              </Button>
+            </Empty>
+          ) : (
+            <Empty title="No matches yet">Play one with Tolvanex open, or drop a demo on this window.</Empty>
+          )}
+        </div>
+      )}
+      <StatusLine />
+      <AccountLine />
+      <DeleteFolderDialog />
+      <TriageDialogs />
     </aside>
   );
 }
-
-const heightOf = (node: LibraryTreeNode) => (node.droppable ? 28 : 40);

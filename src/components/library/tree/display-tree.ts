@@ -1,6 +1,6 @@
 import { orderByParent } from '../../../shared/library/tree-order.ts';
 import type { LibraryVideo, VideoTreeFolder, VideoTreeMatch, VideoTreeNode } from '../../../shared/records/library.ts';
-import { isNewMatch, matchId, matchName } from '../match-facts.ts';
+import { isNewMatch, matchId, shownName } from '../match-facts.ts';
 
 /** The pile of new matches. It lives only on the screen, never among the stored folders. */
 export const pileId = '__new__';
@@ -16,12 +16,12 @@ export type MatchNode = Placed & { droppable: false; data: LibraryVideo };
 export type StandByNode = Placed & { droppable: false; data: StandByVideo };
 export type LibraryTreeNode = FolderNode | MatchNode | StandByNode;
 
-export const isMatch = (node: LibraryTreeNode): node is MatchNode => !('type' in node.data);
-export const isNewNode = (node: LibraryTreeNode): node is MatchNode => isMatch(node) && isNewMatch(node.data);
+/** An import under way, which is to become a match. */
+export type PendingNode = Placed & { droppable: false; data: { type: 'pending'; path: string } };
+export type ListNode = LibraryTreeNode | PendingNode;
 
-/** A rule or an old version may have named it after map, score and date, which its row tells anyway. */
-const isOwnName = (text: string, { metadata: { mapName } }: LibraryVideo) =>
-  text !== '' && !(mapName && text.startsWith(`${mapName} (`));
+export const isMatch = (node: ListNode): node is MatchNode => !('type' in node.data);
+export const isNewNode = (node: ListNode): node is MatchNode => isMatch(node) && isNewMatch(node.data);
 
 const standBy = ({ id, parent, text, data }: VideoTreeMatch): StandByNode => {
   const { path, youtubeVideoId } = data;
@@ -57,7 +57,7 @@ export function buildLibraryTree(
   const filedNodes = new Map<string, MatchNode>();
   for (const video of videos) {
     const place = filed.get(video.path);
-    const text = place && isOwnName(place.text, video) ? place.text : matchName(video);
+    const text = shownName(video, place?.text);
     const node: MatchNode = { id: idOf(video), parent: place?.parent ?? '', text, droppable: false, data: video };
     if (place) filedNodes.set(video.path, node);
     else unfiledNodes.push(node);

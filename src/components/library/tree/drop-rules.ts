@@ -1,8 +1,8 @@
 import { foldersAbove } from '../../../shared/library/tree-order.ts';
-import { isNewNode, type LibraryTreeNode, type MatchNode, pileId } from './display-tree.ts';
+import { isNewNode, type ListNode, type MatchNode, pileId } from './display-tree.ts';
 
 /** Whether a row may be dropped into a folder, the New pile or the top level. */
-export function canDropOn(dragged: LibraryTreeNode, target: string, nodes: readonly LibraryTreeNode[]): boolean {
+export function canDropOn(dragged: ListNode, target: string, nodes: readonly ListNode[]): boolean {
   if (dragged.id === pileId || dragged.id === target) return false;
   if (target === pileId) return !dragged.droppable && !isNewNode(dragged);
   if (target === '') return true;
@@ -13,7 +13,7 @@ export function canDropOn(dragged: LibraryTreeNode, target: string, nodes: reado
 
 export type SplitDrop = {
   /** Change their place in the library. */
-  moves: LibraryTreeNode[];
+  moves: ListNode[];
   /** New matches: kept into the folder. */
   keeps: MatchNode[];
   /** Kept matches: back into the pile. */
@@ -21,7 +21,7 @@ export type SplitDrop = {
 };
 
 /** A dragged selection may hold new and kept matches at once. */
-export function splitDrop(dropped: readonly LibraryTreeNode[], target: string): SplitDrop {
+export function splitDrop(dropped: readonly ListNode[], target: string): SplitDrop {
   const { true: news = [], false: others = [] } = Object.groupBy(dropped, (node) => `${isNewNode(node)}`);
   if (target !== pileId) return { moves: others, keeps: news as MatchNode[], returns: [] };
   return { moves: [], keeps: [], returns: others.filter((node) => !node.droppable) as MatchNode[] };

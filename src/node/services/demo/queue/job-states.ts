@@ -5,10 +5,18 @@ export type ActiveJob = { job: DemoJob; progress?: number; intervention?: DemoIn
 
 type Circumstances = { gate: Gate | undefined; active: ActiveJob | undefined; inLiveMatch: boolean; now: number };
 
+const basicsOf = ({ videoPath, source, stage, standalone, mapName }: DemoJob) => ({
+  videoPath,
+  source,
+  stage,
+  ...(standalone && { standalone }),
+  ...(mapName && { mapName }),
+});
+
 /** A queued job as the screens show it. */
 export function jobStateOf(job: DemoJob, { gate, active, inLiveMatch, now }: Circumstances): DemoJobState {
-  const { videoPath, source, stage, lastError } = job;
-  const basics = { videoPath, source, stage, ...(lastError && { error: lastError }) };
+  const { lastError } = job;
+  const basics = { ...basicsOf(job), ...(lastError && { error: lastError }) };
   if (active) {
     const { progress, intervention } = active;
     return { ...basics, state: intervention ? 'intervention' : 'active', progress, intervention };
@@ -32,9 +40,7 @@ export function jobStateOf(job: DemoJob, { gate, active, inLiveMatch, now }: Cir
 export type FailedJob = { job: DemoJob; error: string; canRetry: boolean };
 
 export const failedStateOf = ({ job, error, canRetry }: FailedJob): DemoJobState => ({
-  videoPath: job.videoPath,
-  source: job.source,
-  stage: job.stage,
+  ...basicsOf(job),
   state: 'failed',
   error,
   canRetry,

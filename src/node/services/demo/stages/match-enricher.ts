@@ -118,7 +118,7 @@ export class MatchEnricher {
     await rm(ownPath, { force: true });
     const demoName = basename(job.demoFilePath ?? job.sourceMatchId);
     log.info(`DemoPipeline: ${demoName} is the demo of ${basename(videoPath)} (${link.kind})`);
-    appEvents.emit('demoLinkedToVod', { kind: link.kind, videoPath, demoName });
+    appEvents.emit('demoLinkedToVod', { kind: link.kind, videoPath, demoName, importPath: job.videoPath });
   }
 
   /** Ties the demo to a match that the library has. */

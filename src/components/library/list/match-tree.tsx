@@ -1,0 +1,151 @@
+import { FilmStripIcon, FolderSimpleIcon } from '@phosphor-icons/react';
+import { type KeyboardEvent, useCallback, useEffect, useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { reviewAddress } from '../../app/addresses.ts';
+import { Glyph } from '../../kit/glyph.tsx';
+import { ContextMenu } from '../../kit/menu.tsx';
+import { Bar } from '../../kit/page-states.tsx';
+import { cursorIndex } from '../../kit/tree/tree-view.ts';
+import { treeRows } from '../../kit/tree/tree-rows.ts';
+import { Tree } from '../../kit/tree/tree.tsx';
+import { useMatchInAddress } from '../../video-player/match-in-address.ts';
+import { PendingRow } from '../import/pending-row.tsx';
+import type { CoachingLinkScope } from '../tree/coaching-scope.ts';
+import { isMatch, type ListNode, pileId } from '../tree/display-tree.ts';
+import { canDropOn } from '../tree/drop-rules.ts';
+import { triage } from '../triage/match-triage.ts';
+import { dropRows } from './drop-rows.ts';
+import { FolderRow } from './folder-row.tsx';
+import { type ListVerb, listVerb, treeAliases } from './list-keys.ts';
+import { listState } from './list-state.ts';
+import { listView, tidyView } from './list-view.ts';
+import { MatchRow } from './match-row.tsx';
+import { PileRow } from './pile-row.tsx';
+import { RowMenu } from './row-menus.tsx';
+import { rowSession } from './row-session.ts';
+import type { ShownLibrary } from './use-shown-library.ts';
+
+type MatchTreeProps = { shown: ShownLibrary; scope: CoachingLinkScope | undefined; onSearch(): void };
+
+const heightOf = (node: ListNode) => (isMatch(node) || ('type' in node.data && node.data.type === 'video') ? 40 : 28);
+
+const rowIdAt = (target: EventTarget) =>
+  target instanceof Element ? target.closest<HTMLElement>('[data-row-id]')?.dataset.rowId : undefined;
+
+export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSearch }: MatchTreeProps) {
+  const navigate = useNavigate();
+  const { match } = useMatchInAddress();
+  const { view } = listView.use();
+  const { sortMode } = listState.use();
+  const { folderCounts, newNodes, newTotal, libraryHeadId, hasPile } = library;
+  const rows = useMemo(() => treeRows(nodes, view.open), [nodes, view.open]);
+  useEffect(() => {
+    const tidied = tidyView(view, rows, nodes);
+    if (tidied !== view) listView.set(tidied);
+  }, [view, rows, nodes]);
+
+  const disabledReason = useCallback(
+    (node: ListNode) => {
+      const isUsable = isMatch(node)
+        ? scope?.enabledVideoPaths.has(node.data.path)
+        : node.id === pileId || scope?.enabledFolderIds.has(node.id);
+      return !scope || isUsable ? undefined : 'Not part of this coaching session';
+    },
+    [scope],
+  );
+  const isUsable = (node: ListNode) => !disabledReason(node);
+
+  const row = useCallback(
+    (node: ListNode) => {
+      if (isMatch(node)) return <MatchRow node={node} />;
+      if (node.id === pileId) return <PileRow shown={newNodes.length + pendingCount} total={newTotal + pendingCount} />;
+      if (node.droppable) return <FolderRow node={node} count={folderCounts.get(node.id) ?? 0} />;
+      return node.data.type === 'pending' ? <PendingRow path={node.data.path} /> : <Bar width="46%" />;
+    },
+    [folderCounts, newNodes.length, newTotal, pendingCount],
+  );
+
+  /** The selection, else the match under the cursor. */
+  const targets = () => {
+    const selected = nodes.filter((node) => view.selection.has(node.id));
+    const atCursor = rows[cursorIndex(view, rows)]?.node;
+    const chosen = selected.length > 0 ? selected : atCursor ? [atCursor] : [];
+    return chosen.filter(isMatch).filter(isUsable);
+  };
+
+  const verbs: Record<ListVerb, () => void> = {
+    keep: () =>
+      void triage.keep(
+        targets().map(({ data }) => data),
+        'new-pile',
+      ),
+    file: () => triage.ask({ kind: 'file', videos: targets().map(({ data }) => data), source: 'list' }),
+    delete: () => triage.ask({ kind: 'delete', videos: targets().map(({ data }) => data), source: 'list' }),
+    rename() {
+      const node = rows[cursorIndex(view, rows)]?.node;
+      if (node && node.id !== pileId && !node.id.startsWith('pending:')) rowSession.setState({ renaming: node.id });
+    },
+    search: onSearch,
+    leave: () => listView.search('', []),
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const verb = event.target === event.currentTarget ? listVerb(event) : undefined;
+    if (!verb || (verb === 'leave' && view.selection.size > 0)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    // A held key acts once: the next row is already under the cursor.
+    if (!event.repeat) verbs[verb]();
+  };
+
+  return (
+    <div
+      className="min-h-0 flex-1"
+      onContextMenuCapture={({ target }) => {
+        const at = rows.findIndex(({ node }) => node.id === rowIdAt(target));
+        if (at >= 0) listView.set({ ...view, cursor: rows[at]!.node.id, cursorIndex: at });
+      }}
+    >
+      <ContextMenu
+        className="h-full"
+        menu={(target) => {
+          const node = nodes.find(({ id }) => id === rowIdAt(target));
+          return node && isUsable(node) && <RowMenu node={node} nodes={nodes} library={library} isUsable={isUsable} />;
+        }}
+      >
+        <Tree
+          label="Matches"
+          className="h-full"
+          nodes={nodes}
+          view={view}
+          onView={listView.set}
+          row={row}
+          heightOf={heightOf}
+          gapBefore={hasPile ? (libraryHeadId ?? undefined) : undefined}
+          current={match ? nodes.find((node) => isMatch(node) && node.data.path === match.path)?.id : undefined}
+          disabledReason={disabledReason}
+          onOpen={(node) => isMatch(node) && void navigate(reviewAddress(node.id))}
+          aliases={treeAliases}
+          onKeyDown={onKeyDown}
+          drag={{
+            canDrag: (node) => (isMatch(node) || (node.droppable && node.id !== pileId)) && isUsable(node),
+            canDrop: (node, parent) => canDropOn(node, parent, nodes),
+            ordered: sortMode === 'manual',
+            onDrop(drop) {
+              dropRows(drop, nodes, sortMode !== 'manual');
+              const { parent } = drop.place;
+              const open = parent === '' ? view.open : new Set([...view.open, parent]);
+              listView.set({ ...view, open, selection: drop.ids.length > 1 ? new Set() : view.selection });
+            },
+          }}
+          dragPreview={(node, count) => (
+            <span className="flex items-center gap-2 rounded-sm bg-accent px-2 py-1 text-accent-foreground">
+              <Glyph icon={node.droppable ? FolderSimpleIcon : FilmStripIcon} />
+              {node.text}
+              {count > 1 && <b className="rounded-pill bg-primary px-1.5 text-primary-foreground">{count}</b>}
+            </span>
+          )}
+        />
+      </ContextMenu>
+    </div>
+  );
+}
