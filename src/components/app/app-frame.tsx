@@ -17,7 +17,7 @@ export function AppFrame() {
     [navigate],
   );
   return (
-    <div className="grid h-screen grid-cols-[56px_minmax(0,1fr)] grid-rows-[40px_minmax(0,1fr)] overflow-hidden">
+    <div className="grid h-screen grid-cols-[56px_minmax(0,1fr)] grid-rows-[40px_minmax(0,1fr)] overflow-clip">
       <button
         type="button"
         onClick={() => main.current?.focus()}

@@ -68,7 +68,8 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
     seek: playback.seek,
     now: playback.now,
     captureTarget: surface.captureTarget,
-    setPen: surface.setPen,
+    pen: surface.pen,
+    replayBoard: surface.replayBoard,
   };
   return (
     <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] grid-rows-[minmax(0,1fr)_auto]">
@@ -80,11 +81,13 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
         replayView={replayView}
         hasPicture={hasPicture}
         onPress={pressPicture}
+        onReplayBoard={surface.setReplayBoard}
       />
       {board && (
         <ToolsRail
           videoPath={match.path}
           replayView={replayView}
+          pen={surface.pen}
           hasReplay={hasReplay}
           noPicture={hasPicture ? undefined : 'This match has no recording to look at'}
         />

@@ -3,7 +3,8 @@ import type { LibraryVideo } from '../../shared/records/library.ts';
 import { type Screen, screen } from '../app/screen.tsx';
 import type { VideoClock } from './clock/video-clock.ts';
 import type { CaptureTarget } from './stage/capture-target.ts';
-import type { Pen } from './view/player-bridge.ts';
+import type { ReplayBoard } from './minimap/replay-board.ts';
+import type { PenModel } from './pen/pen.ts';
 import type { ReplayViewState } from './view/replay-view.ts';
 
 /** What every part of the review page is told about its match. */
@@ -20,14 +21,18 @@ export type ReviewProps = {
   now(): number;
   /** What a picture of the page would show now; null when there is nothing to take one of. */
   captureTarget(): CaptureTarget | null;
-  /** The layer that is drawn on tells how to reach it, and takes that back with undefined. */
-  setPen(pen: Pen | undefined): void;
+  /** Draws over whatever the page shows. */
+  pen: PenModel;
+  /** The board while one is shown. */
+  replayBoard(): ReplayBoard | null;
 };
 
 export type BoardProps = ReviewProps &
   Pick<ReplayViewState, 'mode' | 'board'> & {
     /** From the small board to the full one, and back. */
     onModeToggle(): void;
+    /** Hears of the board that is painted, and with null that it is gone. */
+    onReplayBoard(board: ReplayBoard | null): void;
   };
 
 /**

@@ -30,6 +30,7 @@ contextBridge.exposeInMainWorld(
         closeAll: () => invoke('tolvanex:dev-capture-window:close-all') as Promise<void>,
       },
       getPathForFile: async (file) => webUtils.getPathForFile(file),
+      grabPicture: (rect) => invoke('tolvanex:grab-picture', rect) as Promise<Uint8Array<ArrayBuffer> | null>,
     },
   ),
 );

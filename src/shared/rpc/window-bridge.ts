@@ -5,6 +5,8 @@ export type CaptureWindows = {
   closeAll(): Promise<void>;
 };
 
+export type WindowRect = { x: number; y: number; width: number; height: number };
+
 /** What the shell gives every page of the window beside the procedures. */
 export type WindowBridge = {
   /** Two letters, or empty when the system doesn't say. */
@@ -25,6 +27,8 @@ export type WindowBridge = {
   ): () => void;
   /** The path of a dropped or picked file, empty when it has none. */
   getPathForFile(file: File): Promise<string>;
+  /** A PNG file of what a part of the window shows, given in its pixels. Missing where the shell can't look. */
+  grabPicture?(rect: WindowRect): Promise<Uint8Array<ArrayBuffer> | null>;
 };
 
 type Link = {
@@ -35,7 +39,7 @@ type Link = {
 /** The same bridge over whatever a shell has between its page and the main process. */
 export function createWindowBridge(
   { invoke, listen }: Link,
-  own: Pick<WindowBridge, 'localeCountry' | 'devCaptureWindow' | 'getPathForFile'>,
+  own: Pick<WindowBridge, 'localeCountry' | 'devCaptureWindow' | 'getPathForFile' | 'grabPicture'>,
 ): WindowBridge {
   const calls =
     (channel: string) =>

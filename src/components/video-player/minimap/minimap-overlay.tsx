@@ -19,7 +19,7 @@ export function MinimapOverlay(props: BoardProps) {
   return <Board key={`${match.path}|${artifactIdentityOf(demoSummaryOf(snapshot))}`} {...props} />;
 }
 
-function Board({ match, snapshot, video, clock, now, mode, onModeToggle }: BoardProps) {
+function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onReplayBoard }: BoardProps) {
   const { path } = match;
   const board = useRef<ReplayBoard>(null);
   const wake = useCallback(() => board.current?.wake(), []);
@@ -40,10 +40,11 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle }: Board
   const onBoard = useCallback(
     (shown: ReplayBoard | null) => {
       board.current = shown;
+      onReplayBoard(shown);
       // The small board begins with the whole map.
       if (isFull) shown?.camera.set(boardViewStore.readCamera(path));
     },
-    [path, isFull],
+    [path, isFull, onReplayBoard],
   );
   const keepCamera = useLater((mapCamera: MapCamera) => boardViewStore.write(path, { mapCamera }), keepCameraMs);
   const onCamera = (mapCamera: MapCamera) => {

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Button, IconButton } from '../../kit/button.tsx';
 import type { Composer, Composition } from './composer.ts';
 import { currentVersion } from './note-tags.ts';
+import { PictureDraftView } from './picture-draft-view.tsx';
 import { TagTextArea } from './tag-text-area.tsx';
 import type { ClockLabel } from './use-note-clock.ts';
 
@@ -16,9 +17,9 @@ type ComposerViewProps = {
 
 /** Where a note is written or changed. */
 export function ComposerView({ composer, composition, label, onSave }: ComposerViewProps) {
-  const { text, prompt, note } = composition;
+  const { text, prompt, note, picture } = composition;
   const [isSaving, setIsSaving] = useState(false);
-  const isEmpty = !text.trim() && !note?.snapshot && !note?.pin;
+  const isEmpty = !text.trim() && picture.status === 'none' && !note?.snapshot && !note?.pin;
   const save = async () => {
     if (isEmpty || isSaving) return;
     setIsSaving(true);
@@ -45,6 +46,7 @@ export function ComposerView({ composer, composition, label, onSave }: ComposerV
         <span className="text-muted-foreground">{[label.round, label.time].filter(Boolean).join(' ')}</span>
         <IconButton icon={XIcon} size="small" label="Close" className="ml-auto" onClick={() => composer.close()} />
       </header>
+      <PictureDraftView composer={composer} composition={composition} />
       <TagTextArea
         label="Note"
         autoFocus

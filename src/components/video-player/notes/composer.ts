@@ -1,4 +1,19 @@
+import type { PenStroke } from '../../../shared/records/note.ts';
+import { PenModel } from '../pen/pen.ts';
 import type { NoteRow } from './note-rows.ts';
+import type { NotePicture } from './notes-store.ts';
+
+/** A picture on its way. It always comes with its moment, even if it couldn't be taken. */
+export type Taking = {
+  /** The screen may change from now on. */
+  taken: Promise<void>;
+  picture: Promise<NotePicture>;
+};
+
+export type PictureDraft =
+  | { status: 'none' }
+  | { status: 'loading'; later: Promise<NotePicture> }
+  | ({ status: 'ready' } & NotePicture);
 
 /** A note that is being written. */
 export type Composition = {
@@ -9,31 +24,58 @@ export type Composition = {
   prompt?: string;
   /** The note that is being changed. */
   note?: NoteRow;
+  picture: PictureDraft;
+  /** The user has drawn on the picture here: what is drawn on the page doesn't count any more. */
+  touched: boolean;
 };
 
 type Opening = { at?: number; prompt?: string };
+type Draft = Composition & { drawing: readonly PenStroke[] };
+
+type Needs = { videoSrc: string; now(): number };
+
+/** Takes a picture of what is on screen; nothing where there is none to take. */
+type TakePicture = (at: number) => Taking | null;
 
 /** A draft is meant when the user comes back to about its moment. */
 const resumeSeconds = 2;
+/** The screen shows another moment when it is further away. */
+const onScreenSeconds = 0.3;
+/** Whoever wants to write doesn't wait for a picture longer than that. */
+const longestWaitMs = 250;
+
+const noPicture: PictureDraft = { status: 'none' };
+const tenth = (seconds: number) => Math.round(seconds * 10) / 10;
 
 /** What each video's user hasn't finished. It outlives the page, as long as the window is open. */
-const drafts = new Map<string, Composition>();
+const drafts = new Map<string, Draft>();
 
 /** Writes one note at a time for one video; what isn't saved stays as the video's draft. */
 export class Composer {
+  /** Draws on the note's picture. */
+  readonly pen = new PenModel({ isOn: true });
   private current: Composition | undefined;
+  private takePicture: TakePicture = () => null;
+  private isOpening = false;
+  private isAdopting = false;
   private readonly listeners = new Set<() => void>();
-  private readonly videoSrc: string;
-  private readonly now: () => number;
+  private readonly needs: Needs;
 
-  constructor(videoSrc: string, now: () => number) {
-    this.videoSrc = videoSrc;
-    this.now = now;
+  constructor(needs: Needs) {
+    this.needs = needs;
+    this.pen.local.subscribe(() => {
+      if (this.current && !this.isAdopting) this.set({ ...this.current, touched: true });
+    });
   }
 
   readonly get = () => this.current;
 
-  readonly getDraft = () => (this.current ? undefined : drafts.get(this.videoSrc));
+  /** The page changes while a note is written. */
+  setCamera(takePicture: TakePicture) {
+    this.takePicture = takePicture;
+  }
+
+  readonly getDraft = () => (this.current ? undefined : drafts.get(this.needs.videoSrc));
 
   readonly subscribe = (listener: () => void) => {
     this.listeners.add(listener);
@@ -43,41 +85,87 @@ export class Composer {
   };
 
   /** For a new note, or to go on with the last one. */
-  openNew({ at, prompt }: Opening = {}) {
-    if (this.current && !this.current.note) return;
-    const draft = drafts.get(this.videoSrc);
-    if (draft && (at === undefined || Math.abs(at - draft.at) <= resumeSeconds)) this.set(draft);
-    else this.set({ at: at ?? this.now(), text: '', prompt });
+  openNew(opening: Opening = {}) {
+    if (!this.isOpening && (!this.current || this.current.note)) void this.begin(opening);
   }
 
   edit(note: NoteRow) {
     this.close();
-    this.set({ at: note.timestamp, text: note.content, note });
+    this.open({ at: note.timestamp, text: note.content, note, picture: noPicture, touched: false }, note.drawing ?? []);
   }
 
   write(text: string) {
     if (this.current) this.set({ ...this.current, text });
   }
 
+  /** Takes what is drawn on the page while that shows the note's moment, until the user draws here. */
+  adopt(drawing: () => readonly PenStroke[]) {
+    const { current } = this;
+    if (!current || current.note || current.touched || current.picture.status === 'none') return;
+    if (Math.abs(current.at - this.needs.now()) <= onScreenSeconds) this.draw(drawing());
+  }
+
+  getDrawing = (): PenStroke[] => this.pen.getStrokes().map(({ color, points }) => ({ color, points: [...points] }));
+
   /** Keeps a new note as the draft. */
   close() {
     const { current } = this;
     if (current && !current.note) {
-      if (current.text.trim()) drafts.set(this.videoSrc, current);
-      else drafts.delete(this.videoSrc);
+      if (current.text.trim() || current.touched) {
+        drafts.set(this.needs.videoSrc, { ...current, drawing: this.getDrawing() });
+      } else drafts.delete(this.needs.videoSrc);
     }
     this.set(undefined);
   }
 
   /** It is stored, or on its way. */
   finish() {
-    if (!this.current?.note) drafts.delete(this.videoSrc);
+    if (!this.current?.note) drafts.delete(this.needs.videoSrc);
     this.set(undefined);
   }
 
   discardDraft() {
-    drafts.delete(this.videoSrc);
+    drafts.delete(this.needs.videoSrc);
     this.tell();
+  }
+
+  private async begin({ at: asked, prompt }: Opening) {
+    const { videoSrc, now } = this.needs;
+    const draft = drafts.get(videoSrc);
+    if (draft && (asked === undefined || Math.abs(asked - draft.at) <= resumeSeconds)) {
+      this.open(draft, draft.drawing);
+      return;
+    }
+    const at = asked ?? now();
+    const taking = Math.abs(at - now()) <= onScreenSeconds ? this.takePicture(tenth(at)) : null;
+    if (taking) {
+      this.isOpening = true;
+      await Promise.race([taking.taken, new Promise((resolve) => setTimeout(resolve, longestWaitMs))]);
+      this.isOpening = false;
+    }
+    const picture: PictureDraft = taking ? { status: 'loading', later: taking.picture } : noPicture;
+    this.open({ at, text: '', prompt, picture, touched: false }, []);
+    const ready = await taking?.picture;
+    if (ready && this.current?.picture === picture) this.showPicture(ready);
+  }
+
+  private open(composition: Composition, drawing: readonly PenStroke[]) {
+    this.current = composition;
+    this.draw(drawing);
+    this.tell();
+  }
+
+  private showPicture(picture: NotePicture) {
+    const { current } = this;
+    if (!current) return;
+    this.set({ ...current, picture: { status: 'ready', ...picture } });
+    if (picture.drawing && !current.touched) this.draw(picture.drawing);
+  }
+
+  private draw(drawing: readonly PenStroke[]) {
+    this.isAdopting = true;
+    this.pen.local.replace(drawing, 'picture');
+    this.isAdopting = false;
   }
 
   private set(next: Composition | undefined) {

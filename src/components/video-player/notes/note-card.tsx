@@ -7,6 +7,7 @@ import { Spinner } from '../../kit/glyph.tsx';
 import { Press } from '../../kit/press.tsx';
 import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
+import { NotePicture } from './note-picture.tsx';
 import { NoteText } from './note-text.tsx';
 import { ReplyField, ReplyThread } from './reply-thread.tsx';
 import type { ClockLabel } from './use-note-clock.ts';
@@ -26,6 +27,7 @@ export type NoteCardProps = {
 export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTag }: NoteCardProps) {
   const [isReplying, setIsReplying] = useState(false);
   const { pending, author, content } = note;
+  const name = [label.round, label.time].filter(Boolean).join(' ');
   const open = ({ target }: MouseEvent) => {
     const isOnControl = (target as Element).closest('button, textarea');
     // Whoever marks words wants to copy them.
@@ -45,7 +47,7 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
       <header className="flex h-4 items-center gap-2">
         <Press
           onClick={() => onOpen(note)}
-          aria-label={`Go to ${[label.round, label.time].filter(Boolean).join(' ')}`}
+          aria-label={`Go to ${name}`}
           className="flex gap-2 font-stretch-semi-condensed"
         >
           {label.round && <span className="font-semibold">{label.round}</span>}
@@ -62,6 +64,7 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
           </span>
         )}
       </header>
+      <NotePicture note={note} title={name} />
       {content && (
         <div className="mt-1">
           <NoteText note={note} onTag={onTag} />

@@ -1,5 +1,5 @@
 import { XIcon } from '@phosphor-icons/react';
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { formatTime } from '../../../shared/format-time.ts';
 import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
@@ -12,12 +12,14 @@ import { Press } from '../../kit/press.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
 import { tipAttribute } from '../../kit/tip.ts';
 import type { ReviewProps } from '../review-parts.ts';
+import { useMatchFacts } from '../use-match-facts.ts';
 import { Composer, type Composition } from './composer.ts';
 import { ComposerView } from './composer-view.tsx';
 import { noteChanges, type Trouble } from './note-changes.ts';
 import { NoteList } from './note-list.tsx';
 import type { NoteRow } from './note-rows.ts';
 import { tagKeysOf } from './note-tags.ts';
+import { drawingOn, takePicture } from './take-picture.ts';
 import { useNoteClock, useVideoTime } from './use-note-clock.ts';
 import { notesStore, useNotes } from './use-notes.ts';
 
@@ -30,11 +32,26 @@ const seekSlackSeconds = 0.1;
 export const NotesPanel = (props: ReviewProps) => <Panel key={props.match.path} {...props} />;
 
 function Panel(props: ReviewProps) {
-  const { match, video, now, seek } = props;
+  const { match, video, now, seek, pen, captureTarget } = props;
   const videoSrc = videoSrcOf(match.path);
   const notes = useNotes(videoSrc);
   const labelAt = useNoteClock(props);
-  const [composer] = useState(() => new Composer(videoSrc, now));
+  const { rounds } = useMatchFacts(match.path, props.snapshot);
+  const [composer] = useState(() => new Composer({ videoSrc, now }));
+  useEffect(() => {
+    const page = { ...props, rounds, roundAt: (seconds: number) => labelAt(seconds).number };
+    composer.setCamera((at) => takePicture(page, at));
+  });
+  useEffect(
+    () =>
+      pen.subscribe(() =>
+        composer.adopt(() => {
+          const target = captureTarget();
+          return target ? drawingOn(target) : [];
+        }),
+      ),
+    [pen, composer, captureTarget],
+  );
   const composition = useSyncExternalStore(composer.subscribe, composer.get);
   const draft = useSyncExternalStore(composer.subscribe, composer.getDraft);
   const [trouble, setTrouble] = useState<Trouble>();
@@ -56,10 +73,21 @@ function Panel(props: ReviewProps) {
       ({ timestamp }) => timestamp <= seconds + seekSlackSeconds && timestamp > seconds - currentSeconds,
     )?.id;
   });
-  const save = async ({ note, text, at }: Composition) => {
-    if (note) return changes.update(note, text);
+  const save = async ({ note, text, at, picture, touched }: Composition) => {
+    const drawing = composer.getDrawing();
+    if (note) return changes.update(note, text, drawing);
     // The list shows the rest: the row, and whether it could be stored.
-    void notesStore.add({ videoSrc, timestamp: at, content: text, source: 'panel', onListed: setShownId });
+    void notesStore.add({
+      ...(picture.status === 'ready' && picture),
+      ...(picture.status === 'loading' && { later: picture.later }),
+      ...((touched || drawing.length > 0) && { drawing }),
+      videoSrc,
+      timestamp: at,
+      content: text,
+      source: 'panel',
+      onListed: setShownId,
+    });
+    pen.clear();
     setTag(undefined);
     return true;
   };

@@ -25,7 +25,7 @@ export function useVideoTime<Part extends string | number | boolean | undefined>
   return useSyncExternalStore(subscribe, read);
 }
 
-export type ClockLabel = { round?: string; time: string };
+export type ClockLabel = { /** As the recording's events count them. */ number?: number; round?: string; time: string };
 
 /** Names moments as the game's clock did; before the first round, by their place in the video. */
 export function useNoteClock({ match, snapshot, video, clock }: ReviewProps): (seconds: number) => ClockLabel {
@@ -44,7 +44,9 @@ export function useNoteClock({ match, snapshot, video, clock }: ReviewProps): (s
   return useCallback(
     (seconds) => {
       const at = clockLabelAt(spans, seconds);
-      return at ? { round: at.round === 0 ? 'Knife' : `R${at.round}`, time: at.label } : { time: formatTime(seconds) };
+      if (!at) return { time: formatTime(seconds) };
+      const { round: number, label: time } = at;
+      return { number, round: number === 0 ? 'Knife' : `R${number}`, time };
     },
     [spans],
   );

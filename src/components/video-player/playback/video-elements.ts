@@ -10,6 +10,8 @@ export const releasedVideos = new WeakSet<HTMLVideoElement>();
 
 export function createVideo(): HTMLVideoElement {
   const video = document.createElement('video');
+  // Its pictures may be copied into notes then, also where the file comes from another address than the page.
+  video.crossOrigin = 'anonymous';
   video.preload = 'auto';
   video.playsInline = true;
   video.disablePictureInPicture = true;

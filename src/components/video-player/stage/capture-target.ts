@@ -1,13 +1,17 @@
 import type { PenStroke } from '../../../shared/records/note.ts';
 import { videoPictureRect } from '../minimap/picture-rect.ts';
+import type { Box } from '../pen/paint-strokes.ts';
 import type { ReplayView } from '../view/replay-view.ts';
+
+/** Strokes, and what their points are fractions of, in window pixels. */
+export type DrawnStrokes = { strokes: readonly PenStroke[]; box: Box };
 
 /** What a note's picture is taken from. */
 export type CaptureTarget = {
   view: ReplayView;
   /** In window pixels. */
   rect: { x: number; y: number; width: number; height: number };
-  sources: { root: HTMLElement; video: HTMLVideoElement | null; pen: readonly PenStroke[] | null };
+  sources: { root: HTMLElement; video: HTMLVideoElement | null; pen: DrawnStrokes | null };
 };
 
 type Page = CaptureTarget['sources'] & { view: ReplayView };

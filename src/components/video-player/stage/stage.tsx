@@ -6,9 +6,10 @@ import { readMatchScore } from '../../../shared/replay/match-score.ts';
 import { cx } from '../../kit/class-names.ts';
 import { OverRecording } from '../../kit/over-recording.tsx';
 import { CoverageCard } from '../coverage/coverage-card.tsx';
+import { PenOnStage } from '../pen/pen-on-stage.tsx';
 import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
-import { type ReviewProps, reviewParts } from '../review-parts.ts';
+import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
 import { PictureTrouble } from './picture-trouble.tsx';
 import { PictureBox } from './picture-box.tsx';
@@ -44,18 +45,35 @@ type StageProps = ReviewProps & {
   playback: Playback;
   playhead: Playhead;
   replayView: ReplayViewModel;
-  /** The picture itself is a button. */ onPress(): void;
+  /** The picture itself is a button. */
+  onPress(): void;
+  onReplayBoard: BoardProps['onReplayBoard'];
 };
 
 /** The recording, and the board over it or in its place. */
-export function Stage({ root, playback, playhead, replayView, onPress, hasPicture, ...shared }: StageProps) {
+export function Stage({
+  root,
+  playback,
+  playhead,
+  replayView,
+  onPress,
+  hasPicture,
+  onReplayBoard,
+  ...shared
+}: StageProps) {
   const { match, snapshot } = shared;
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
   const { board: Board } = reviewParts;
   const boardView = Board && shown && snapshot?.sync && (
     // Its code may still be on its way: the recording plays meanwhile.
     <Suspense>
-      <Board {...shared} mode={mode} board={board} onModeToggle={() => replayView.toggleMapMode()} />
+      <Board
+        {...shared}
+        mode={mode}
+        board={board}
+        onModeToggle={() => replayView.toggleMapMode()}
+        onReplayBoard={onReplayBoard}
+      />
     </Suspense>
   );
   const openBoard = () => replayView.setReplayView('2d');
@@ -80,6 +98,7 @@ export function Stage({ root, playback, playhead, replayView, onPress, hasPictur
         <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
+      <PenOnStage key={match.path} pen={shared.pen} view={isFull ? board : 'pov'} board={shared.replayBoard} />
     </OverRecording>
   );
 }

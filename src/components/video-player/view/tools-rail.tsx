@@ -1,4 +1,4 @@
-import { CubeIcon, MapTrifoldIcon } from '@phosphor-icons/react';
+import { CubeIcon, MapTrifoldIcon, PencilSimpleIcon } from '@phosphor-icons/react';
 import { useMutation } from '@tanstack/react-query';
 import { useSyncExternalStore } from 'react';
 import { procedures } from '../../app/rpc/procedures.ts';
@@ -9,6 +9,8 @@ import { cx } from '../../kit/class-names.ts';
 import { Glyph } from '../../kit/glyph.tsx';
 import { Popover } from '../../kit/popover.tsx';
 import { Press } from '../../kit/press.tsx';
+import { togglePen } from '../pen/pen-on-stage.tsx';
+import type { PenModel } from '../pen/pen.ts';
 import { demoPromptOf, demoPromptWords } from './demo-request.ts';
 import { type ReplayViewModel, viewOf } from './replay-view.ts';
 
@@ -51,16 +53,19 @@ function DemoButton({ videoPath }: { videoPath: string }) {
 type ToolsRailProps = {
   videoPath: string;
   replayView: ReplayViewModel;
+  pen: PenModel;
   hasReplay: boolean;
   /** Why the recording can't be shown. */
   noPicture?: string;
 };
 
 /** What the picture shows, and what lies over it. */
-export function ToolsRail({ videoPath, replayView, hasReplay, noPicture }: ToolsRailProps) {
+export function ToolsRail({ videoPath, replayView, pen, hasReplay, noPicture }: ToolsRailProps) {
   const state = useSyncExternalStore(replayView.subscribe, replayView.get);
   const toggleChord = useChord('view.toggleReplay');
   const modeChord = useChord('view.toggleMapMode');
+  const drawChord = useChord('draw.toggle');
+  const isDrawing = useSyncExternalStore(pen.subscribe, pen.isOn);
   const view = viewOf(state);
   const isMapOn = state.shown && view === 'pov';
   return (
@@ -97,6 +102,15 @@ export function ToolsRail({ videoPath, replayView, hasReplay, noPicture }: Tools
       ) : (
         <DemoButton videoPath={videoPath} />
       )}
+      <Press
+        aria-pressed={isDrawing}
+        tip={{ label: 'Draw on what you see', chord: drawChord }}
+        onClick={() => togglePen(pen)}
+        className={cx(railButton, isDrawing ? 'text-primary' : 'text-muted-foreground hover:text-foreground')}
+      >
+        <Glyph icon={PencilSimpleIcon} on={isDrawing} />
+        Draw
+      </Press>
     </aside>
   );
 }

@@ -1,10 +1,13 @@
-import { useCallback, useEffect, useEffectEvent, useRef } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { VideoClock } from '../clock/video-clock.ts';
+import type { ReplayBoard } from '../minimap/replay-board.ts';
+import { drawnBox } from '../pen/drawn-box.ts';
+import { PenModel } from '../pen/pen.ts';
 import type { Playback } from '../playback/playback.ts';
 import { captureTarget } from '../stage/capture-target.ts';
 import type { FollowedValue } from './followed-value.ts';
 import type { Scoreboard } from './live-view.ts';
-import { type BridgeHolder, createPlayerBridge, type Pen, publishBridge } from './player-bridge.ts';
+import { type BridgeHolder, createPlayerBridge, publishBridge } from './player-bridge.ts';
 import type { ReplayViewModel } from './replay-view.ts';
 
 type Page = {
@@ -18,7 +21,8 @@ type Page = {
 /** How others get at the page: notes take its picture, team pages and live rooms drive it. */
 export function usePageSurface({ playback, replayView, scoreboard, clock, bridge }: Page) {
   const root = useRef<HTMLDivElement>(null);
-  const pen = useRef<Pen>(undefined);
+  const [pen] = useState(() => new PenModel());
+  const board = useRef<ReplayBoard>(null);
   const readClock = useEffectEvent(() => clock);
   useEffect(() => {
     if (!bridge) return undefined;
@@ -29,24 +33,26 @@ export function usePageSurface({ playback, replayView, scoreboard, clock, bridge
         replayView,
         scoreboard,
         clock: () => readClock(),
-        pen: () => pen.current,
+        pen: () => pen,
       }),
     );
-  }, [bridge, playback, replayView, scoreboard]);
+  }, [bridge, playback, replayView, scoreboard, pen]);
   return {
     root,
-    setPen: useCallback((next: Pen | undefined) => {
-      pen.current = next;
+    pen,
+    replayBoard: useCallback(() => board.current, []),
+    setReplayBoard: useCallback((shown: ReplayBoard | null) => {
+      board.current = shown;
     }, []),
-    captureTarget: useCallback(
-      () =>
-        captureTarget({
-          root: root.current,
-          video: playback.video,
-          pen: pen.current?.getStrokes() ?? null,
-          view: replayView.view(),
-        }),
-      [playback, replayView],
-    ),
+    captureTarget: useCallback(() => {
+      const strokes = pen.getStrokes();
+      const box = root.current && drawnBox(pen.coordSpace(), root.current, board.current);
+      return captureTarget({
+        root: root.current,
+        video: playback.video,
+        pen: strokes.length > 0 && box ? { strokes, box } : null,
+        view: replayView.view(),
+      });
+    }, [playback, replayView, pen]),
   };
 }

@@ -12,6 +12,7 @@ import {
 } from 'electron';
 import { pack, unpack } from '../../../shared/rpc/codec.ts';
 import type { Port } from '../../../shared/rpc/port.ts';
+import type { WindowRect } from '../../../shared/rpc/window-bridge.ts';
 import type { MediaHandler, ShellWindow, TitleBar, WindowEvent, WindowOptions } from '../desktop-shell.ts';
 import { iconPath } from './icon.ts';
 
@@ -39,6 +40,10 @@ export class AppWindow implements ShellWindow {
     this.answer('tolvanex:dev-capture-window:close', (id: number) => this.captures.get(id)?.close());
     this.answer('tolvanex:dev-capture-window:close-all', () => {
       for (const capture of this.captures.values()) capture.close();
+    });
+    this.answer('tolvanex:grab-picture', async (rect: WindowRect) => {
+      const picture = await this.main.webContents.capturePage(rect);
+      return picture.isEmpty() ? null : picture.toPNG();
     });
     ipcMain.on('tolvanex:port', ({ senderFrame, ports: [port] }) => {
       if (port && isOurs(senderFrame)) onPort(pagePort(port));
