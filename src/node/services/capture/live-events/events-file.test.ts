@@ -72,7 +72,9 @@ test('only old files that no save needs are cleared away', async () => {
     await writeFile(join(folder, name), '{}');
     await utimes(join(folder, name), 0, old.includes(name) ? 0 : 1);
   }
+  await writeFile(join(folder, 'y.json.tmp'), '{}');
   await open(keptSnapshotMs + 800).cleanUp(new Set([join(folder, 'temp_events_2.json')]));
-  expect(await readdir(folder)).toEqual(['temp_events.json', 'temp_events_2.json', 'temp_events_900.json']);
+  const left = ['temp_events.json', 'temp_events_2.json', 'temp_events_900.json', 'y.json.tmp'];
+  expect((await readdir(folder)).toSorted()).toEqual(left);
   expect(lines).toEqual(['Found orphaned extraction snapshot from previous session: temp_events_1.json']);
 });

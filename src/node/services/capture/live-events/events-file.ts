@@ -1,11 +1,11 @@
-import { readdir, rename, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
-import { setDamagedFileAside, writeFileSafely } from '../../storage/files/write-file.ts';
+import { replaceFile, setDamagedFileAside, writeFileSafely } from '../../storage/files/write-file.ts';
 import { keptSnapshotMs } from '../tuning.ts';
 
 /** A match as its first post shows it. */
@@ -20,7 +20,8 @@ const freshRecord = (): Sidecar => ({ schemaVersion: 2, events: [], notes: [] })
 
 /** An ended match carries its start in its name. */
 export const endedMatchName = /^temp_events_\d+\.json$/;
-const damagedName = /^temp_events\.json\.damaged-\d+$/;
+/** What else may be left over: events of a match found later, and files that couldn't be read. */
+const otherLeftName = /^(recovered-\d+\.json|temp_events\.json\.damaged-\d+)$/;
 
 /**
  * The events of the match being played, on disk from their first moment: a sidecar in the making.
@@ -82,7 +83,7 @@ export class EventsFile {
     await this.inTurn(async () => {
       await writeFileSafely(this.path, JSON.stringify(record));
       // In one step: whatever happens now, the next launch knows that this match is over.
-      await rename(this.path, snapshot);
+      await replaceFile(this.path, snapshot);
     });
     return snapshot;
   }
@@ -103,10 +104,13 @@ export class EventsFile {
     return this.inTurn(async () => {
       for (const name of await readdir(folder).catch(() => [])) {
         const path = join(folder, name);
-        const isLeft = (endedMatchName.test(name) || damagedName.test(name)) && !inUse.has(path);
-        const isOld = isLeft && now() - (await stat(path)).mtimeMs > keptSnapshotMs;
+        const writtenMs = (await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity;
+        const isLeft = (endedMatchName.test(name) || otherLeftName.test(name)) && !inUse.has(path);
+        const isOld = isLeft && now() - writtenMs > keptSnapshotMs;
         if (isOld) log.warn(`Found orphaned extraction snapshot from previous session: ${name}`);
-        if (isOld || name.endsWith('.json.tmp')) await rm(path, { force: true });
+        // A newer one is a write under way.
+        const isCutOff = name.endsWith('.json.tmp') && writtenMs < performance.timeOrigin;
+        if (isOld || isCutOff) await rm(path, { force: true });
       }
     });
   }

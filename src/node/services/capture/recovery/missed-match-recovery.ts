@@ -81,7 +81,11 @@ export class MissedMatchRecovery {
   runWithin(ms: number) {
     clearTimeout(this.timer);
     if (this.stopped) return;
-    this.timer = setTimeout(() => void this.run(), ms);
+    const run = async () => {
+      await this.running;
+      if (!this.stopped) await this.run();
+    };
+    this.timer = setTimeout(() => void run(), ms);
     this.timer.unref();
   }
 

@@ -1,9 +1,14 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createAppEvents } from '../../../app-events.ts';
+import { createAppLog } from '../../logging/app-log.ts';
 import type { RecordingClip } from '../recording/recording-clips.ts';
 import { clipsCovering } from '../recording/covering-clips.ts';
+import type { MatchSaver } from '../save/match-saver.ts';
+import { MissedMatchRecovery } from './missed-match-recovery.ts';
 import { overlapFraction, pickRecoveryCandidates, recoveryDefaults, type SavedWindow } from './pick-candidates.ts';
 import { planSegments } from './plan-segments.ts';
 import { type MatchWindow, mergeMatchWindows, readSteamTimelines, type TimelineEntry } from './steam-timelines.ts';
@@ -189,4 +194,35 @@ test.each([
   { name: 'a moment of another one', clips: [clip(0, range(1, 80)), clip(241, range(1, 3))], expected: ['0'] },
 ])('clips that cover a match: $name', ({ clips, expected }) => {
   expect(clipsCovering(clips, 60_000, 300_000).map(({ dir }) => dir)).toEqual(expected);
+});
+
+test('a look asked for during another one comes after it', async () => {
+  let looks = 0;
+  let endFirst = () => {};
+  const first = new Promise<void>((resolve) => (endFirst = resolve));
+  const recovery = new MissedMatchRecovery({
+    saver: { inFlight: { settled: () => true, count: () => 0 }, pendingJobs: () => [] } as unknown as MatchSaver,
+    async recordingRoots() {
+      looks++;
+      await first;
+      return [];
+    },
+    playerAccount: () => Promise.resolve(null),
+    matchFolders: () => [],
+    skippedWindows: () => Promise.resolve([]),
+    eventsFolder: join(tmpdir(), 'none'),
+    isInLiveMatch: () => false,
+    appEvents: createAppEvents(),
+    now: Date.now,
+    log: createAppLog({ now: Date.now, lowest: 'error', sinks: [] }),
+  });
+  onTestFinished(() => recovery.shutdown());
+  const run = recovery.run();
+  await vi.waitFor(() => expect(looks).toBe(1));
+  recovery.runWithin(0);
+  await setTimeout(20);
+  endFirst();
+  await run;
+  const afterFirst = looks;
+  await vi.waitFor(() => expect(looks).toBeGreaterThan(afterFirst));
 });

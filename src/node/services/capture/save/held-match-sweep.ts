@@ -39,13 +39,16 @@ export class HeldMatchSweep {
   run(): Promise<void> {
     clearTimeout(this.timer);
     this.running ??= this.sweep()
+      .catch((error) => {
+        this.needs.log.error('Moving held matches failed:', error);
+        return false;
+      })
       .then((isDone) => {
+        this.running = undefined;
         if (isDone || this.stopped) return;
         this.timer = setTimeout(() => void this.run(), sweepAgainMs);
         this.timer.unref();
-      })
-      .catch((error) => this.needs.log.error('Moving held matches failed:', error))
-      .finally(() => (this.running = undefined));
+      });
     return this.running;
   }
 
