@@ -8,7 +8,7 @@ import { radarBitmap } from '../../../src/components/video-player/minimap/radar-
 import type { BoardInputs, ReplayBoard } from '../../../src/components/video-player/minimap/replay-board.ts';
 import { RoundStore } from '../../../src/components/video-player/minimap/round-data.ts';
 import { parseMapFacts } from '../../../src/shared/maps/map-facts.ts';
-import type { ArtifactRound } from '../../../src/shared/records/artifact.ts';
+import type { ArtifactRound, ArtifactRoundSlice } from '../../../src/shared/records/artifact.ts';
 import type { ThemeMode } from '../../../src/shared/theme/presets.ts';
 import type { MatchOnPage } from '../board-page.ts';
 
@@ -23,6 +23,8 @@ export type BoardOnPage = {
   timePaints(tick: number, count: number): Promise<{ paints: number[]; bare: number[]; players: number }>;
   /** Goes to a round that isn't loaded yet. Answers the ms until its first picture stood there. */
   timeRound(round: number, tick: number): Promise<number>;
+  /** Where a smoke can be seen, in radar pixels: what changes when it is left out. */
+  smokePixels(tick: number, entityId: number): Promise<{ x: number; y: number }[]>;
 };
 
 declare global {
@@ -51,9 +53,10 @@ await Promise.all(map.radars.filter((address) => address !== undefined).map(rada
 await Promise.all([500, 600, 700].map((weight) => document.fonts.load(`${weight} 12px "IBM Plex Sans Variable"`)));
 
 let seconds = 0;
+const files = await Promise.all(rounds.map(async ({ round }) => (await fetch(`round-${round}.json`)).text()));
 const openRounds = () =>
   new RoundStore(
-    async (round) => (await fetch(`round-${round}.json`)).json(),
+    async (round) => JSON.parse(files[rounds.findIndex((each) => each.round === round)]!) as ArtifactRoundSlice,
     () => page.board?.wake(),
   );
 const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
@@ -115,7 +118,7 @@ const page: BoardOnPage = (window.boardOnPage = {
       drawn.getImageData(0, 0, 1, 1);
       return performance.now() - startMs;
     };
-    inputs.video = { paused: false, playbackRate: 1 } as HTMLMediaElement;
+    inputs.video = { paused: false, playbackRate: 1 } as HTMLVideoElement;
     board.update({ ...inputs, palette: currentThemePalette(), reducedMotion: false });
     const [paints, bare]: [number[], number[]] = [[], []];
     for (let i = 0; i < count; i++) {
@@ -128,6 +131,28 @@ const page: BoardOnPage = (window.boardOnPage = {
     inputs.video = null;
     render();
     return { paints, bare, players: board.painted!.dots.length };
+  },
+  async smokePixels(tick, entityId) {
+    const { board } = page;
+    const { width, height } = board.canvas;
+    const pixelsAt = async () => {
+      await page.show(tick);
+      return board.canvas.getContext('2d')!.getImageData(0, 0, width, height).data;
+    };
+    const full = await pixelsAt();
+    const { data } = board.painted!.round;
+    const { utility } = data;
+    data.utility = utility!.filter(({ smokeVoxels }) => smokeVoxels?.entityId !== entityId);
+    const without = await pixelsAt();
+    data.utility = utility;
+    const { scale, left, top } = board.painted!;
+    const found = [];
+    for (let at = 0; at < full.length; at += 4) {
+      if (Math.abs(full[at]! - without[at]!) < 6) continue;
+      const pixel = at / 4;
+      found.push({ x: ((pixel % width) + 0.5 - left) / scale, y: (Math.floor(pixel / width) + 0.5 - top) / scale });
+    }
+    return found;
   },
   async timeRound(round, tick) {
     page.update({ store: openRounds() });

@@ -48,7 +48,14 @@ export function BoardCanvas({ onBoard, ...inputs }: BoardCanvasProps) {
   useEffect(() => {
     if (!video || !board) return;
     for (const event of mediaEvents) video.addEventListener(event, board.wake);
+    // After a seek the frame may come long after the event that announces it.
+    const onFrame = () => {
+      board.wake();
+      callback = video.requestVideoFrameCallback(onFrame);
+    };
+    let callback = video.requestVideoFrameCallback(onFrame);
     return () => {
+      video.cancelVideoFrameCallback(callback);
       for (const event of mediaEvents) video.removeEventListener(event, board.wake);
     };
   }, [video, board]);
@@ -65,7 +72,6 @@ export function BoardCanvas({ onBoard, ...inputs }: BoardCanvasProps) {
     <canvas
       ref={canvas}
       role="img"
-      aria-label="2D replay"
       {...{ [boardPanAttribute]: '' }}
       className="absolute inset-0 size-full touch-none"
     />

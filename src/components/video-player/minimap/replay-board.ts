@@ -34,7 +34,7 @@ import { createTagMemory } from './tag-memory.ts';
 
 /** What the board is told; a running loop always sees the latest. */
 export type BoardInputs = {
-  video: HTMLMediaElement | null;
+  video: HTMLVideoElement | null;
   /** The moment on screen, in seconds of the video. */
   now(): number;
   clock: VideoClock;
@@ -65,7 +65,7 @@ const followMs = 900;
 const longestStepSeconds = 0.25;
 /** Tags glide for a moment after anything changed. */
 const settleMs = 400;
-const warmMs = 6;
+const idleMs = 6;
 const clockPx = 17;
 
 type Painted = {
@@ -98,11 +98,12 @@ export class ReplayBoard {
   private still = 1;
   private currentRound: number | undefined;
   private level = 0;
-  private warmed: RoundData | undefined;
+  private prepared: RoundData | undefined;
   private lastFollowMs = 0;
 
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
+    canvas.ariaLabel = '2D replay';
     this.loop = new BoardLoop((timestampMs) => this.paint(timestampMs));
     this.camera = new BoardCamera({
       square: () => this.measure().square,
@@ -223,7 +224,10 @@ export class ReplayBoard {
     }
     const shown = this.currentRound === undefined ? undefined : inputs.store.get(this.currentRound);
     this.drawRound(ctx, inputs, shown, tick, nowMs);
-    if (shown && shown !== this.warmed) this.warmSmokes(shown);
+    if (shown && shown !== this.prepared) {
+      this.canvas.ariaLabel = `2D replay, ${roundLabel(shown.data.round.round)}`;
+      this.prepareJumps(shown, inputs);
+    }
     return (
       isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.smokes.isGrowing || nowMs < this.busyUntilMs
     );
@@ -327,17 +331,22 @@ export class ReplayBoard {
     onLevel(level);
   }
 
-  /** Grows the round's clouds while the page has nothing else to do, so that jumps find them ready. */
-  private warmSmokes(round: RoundData) {
-    this.warmed = round;
+  /** While the page has nothing else to do: fetches the rounds beside this one, and grows its clouds. */
+  private prepareJumps(round: RoundData, { store, rounds = [] }: BoardInputs) {
+    this.prepared = round;
+    const at = rounds.findIndex((each) => each.round === round.data.round.round);
     const replays = (round.data.utility ?? []).flatMap(({ smokeVoxels, endTick }) => {
       const replay = smokeVoxels && smokeReplayOf(smokeVoxels, endTick);
       return replay ? [replay] : [];
     });
     const next = () => {
+      if (this.prepared !== round) return;
       const replay = replays[0];
-      if (!replay || this.warmed !== round) return;
-      grow(replay, Infinity, performance.now() + warmMs);
+      if (!replay) {
+        store.expect([rounds[at + 1], rounds[at - 1]].flatMap((each) => (each ? [each.round] : [])));
+        return;
+      }
+      grow(replay, Infinity, performance.now() + idleMs);
       if (replay.steps.length === replay.stepCount) replays.shift();
       requestIdleCallback(next);
     };

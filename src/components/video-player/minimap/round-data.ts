@@ -51,6 +51,11 @@ export class RoundStore {
     return known ?? undefined;
   }
 
+  /** Fetches rounds that are likely to be shown next. */
+  expect(rounds: readonly number[]) {
+    for (const round of rounds) if (!this.rounds.has(round)) this.fetch(round);
+  }
+
   private fetch(round: number) {
     this.rounds.set(round, null);
     this.load(round).then(
