@@ -7,7 +7,7 @@ import { audioStreamTitles, probeMedia } from '../media/probe-media.ts';
 import { createStripToAudio } from '../media/strip-to-audio.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { DiskManager } from '../storage/limit/disk-manager.ts';
-import { isWithinFolder } from '../storage/files/within-folder.ts';
+import { isWithinFolder } from '../storage/files/compare-paths.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { ClipExporter } from './clips/clip-exporter.ts';
 import { nameClip } from './clips/name-clip.ts';

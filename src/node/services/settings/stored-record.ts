@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { isMissingError } from '../storage/files/is-there.ts';
 import { setDamagedFileAside, writeFileSafely } from '../storage/files/write-file.ts';
 
 type Needs = {
@@ -9,8 +10,6 @@ type Needs = {
 };
 
 type Change<T> = (record: T) => T;
-
-const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 
 function readRecord<T>(path: string): T {
   const text = readFileSync(path, 'utf8');
@@ -70,7 +69,7 @@ export class StoredRecord<T extends object> {
     try {
       return readRecord<T>(path);
     } catch (error) {
-      if (isMissing(error)) return undefined;
+      if (isMissingError(error)) return undefined;
       this.needs.log.warn(`Could not read ${path}:`, error);
       this.damaged.push(path);
       return undefined;
@@ -81,7 +80,7 @@ export class StoredRecord<T extends object> {
     try {
       this.needs.log.warn('Kept the damaged file as', await setDamagedFileAside(path));
     } catch (error) {
-      if (!isMissing(error)) throw error;
+      if (!isMissingError(error)) throw error;
     }
   }
 

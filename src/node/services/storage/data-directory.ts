@@ -1,12 +1,12 @@
-import { mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
-import { fileKey } from './files/file-lock.ts';
+import { isThere } from './files/is-there.ts';
 import { moveItem } from './files/move-item.ts';
 import { sizeOf, sizeText } from './files/size-of.ts';
-import { isWithinFolder } from './files/within-folder.ts';
+import { isSamePath, isWithinFolder } from './files/compare-paths.ts';
 import { libraryPaths } from './folders.ts';
 import { listKeptDemos } from './limit/kept-demos.ts';
 import { bytesPerGB } from './limit/measure-extras.ts';
@@ -20,18 +20,12 @@ type Needs = {
 /** Not worth carrying to another drive. Kept demos are: their sources let them expire. */
 const downloadable = ['maps3d', 'hlae'];
 
-const isThere = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
-
 /** Brings the app's own data to where the library is now. */
 export async function reconcileDataDirectory(needs: Needs) {
   const { settings, log } = needs;
   const { dataDirectory: former } = settings.getSettings();
   const { dataDirectory } = libraryPaths(settings.getSettings());
-  const isElsewhere = former !== undefined && fileKey(former) !== fileKey(dataDirectory);
+  const isElsewhere = former !== undefined && !isSamePath(former, dataDirectory);
   try {
     if (isElsewhere && (await isThere(former))) await followLibrary(former, dataDirectory, needs);
     await mkdir(dataDirectory, { recursive: true });

@@ -1,8 +1,9 @@
-import { access, constants, mkdir, stat } from 'node:fs/promises';
+import { access, constants, mkdir } from 'node:fs/promises';
 import type { SetupIssue } from '../../../shared/records/app-health.ts';
 import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
+import { isThere } from './files/is-there.ts';
 import { libraryPaths } from './folders.ts';
 import { driveRootOf, libraryIssue } from './library-issue.ts';
 
@@ -98,9 +99,3 @@ export class LibraryFolder {
     this.timer = setTimeout(() => void this.look(), this.missing ? lookAgainMs : lookEveryMs).unref();
   }
 }
-
-const isThere = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );

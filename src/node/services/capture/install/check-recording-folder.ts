@@ -1,8 +1,8 @@
 import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { Diagnostics } from '../../logging/diagnostics.ts';
+import { isSamePath } from '../../storage/files/compare-paths.ts';
 import { listRecordingClips } from '../recording/recording-clips.ts';
-import { isSameFolder } from './read-steam-facts.ts';
 import type { SteamAccounts } from './steam-accounts.ts';
 
 type SaveNeeds = {
@@ -26,7 +26,7 @@ export async function checkRecordingFolder({ settings, accounts, diagnostics, lo
   try {
     const signedInId = await accounts.signedInId();
     const signedIn = (await accounts.all()).find(({ id }) => id === signedInId);
-    if (!signedIn || isSameFolder(signedIn.path, saved)) return;
+    if (!signedIn || isSamePath(signedIn.path, saved)) return;
     if ((await newestEnd(signedIn.path)) > (await newestEnd(saved))) {
       await saveRecordingFolder({ settings, diagnostics }, signedIn.path, 'signed-in');
       return;

@@ -1,6 +1,7 @@
-import { stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { Diagnostics } from '../../logging/diagnostics.ts';
+import { pathKey } from '../../storage/files/compare-paths.ts';
+import { isFile } from '../../storage/files/is-there.ts';
 import { type FoundSteam, programFolders } from './find-steam.ts';
 import { type KeyValues, readKeyValues, textAt, valueAt } from './key-values.ts';
 import type { ReadRegistry } from './registry.ts';
@@ -10,14 +11,14 @@ const gameFolderIn = (library: string) => join(library, 'steamapps', 'common', g
 const programs = ['game/bin/win64/cs2.exe', 'game/bin/linuxsteamrt64/cs2'];
 
 export async function holdsGame(folder: string): Promise<boolean> {
-  const found = await Promise.all(programs.map((program) => stat(join(folder, program)).catch(() => undefined)));
-  return found.some((file) => file?.isFile());
+  const found = await Promise.all(programs.map((program) => isFile(join(folder, program))));
+  return found.includes(true);
 }
 
 async function firstWithGame(folders: readonly string[]): Promise<string | undefined> {
   const tried = new Set<string>();
   for (const folder of folders) {
-    const key = folder.toLowerCase();
+    const key = pathKey(folder);
     if (!tried.has(key) && (await holdsGame(folder))) return folder;
     tried.add(key);
   }
@@ -44,7 +45,7 @@ export async function steamLibraries(steam: string): Promise<string[]> {
     if (typeof entry === 'string') return /^\d+$/.test(name) ? [entry] : [];
     return textAt(entry as KeyValues, 'path') ?? [];
   });
-  const unique = new Map([steam, ...paths].map((path) => [resolve(path).toLowerCase(), path]));
+  const unique = new Map([steam, ...paths].map((path) => [pathKey(path), path]));
   return Array.from(unique.values());
 }
 
@@ -88,8 +89,8 @@ export async function findGame({ savedPath, steam, readRegistry, diagnostics, en
     if (path) return report('registry', path);
   }
   const others = process.platform === 'win32' ? [...commonLibraries, ...(steam ? [] : programFolders(env))] : [];
-  const known = new Set(libraries.map((path) => path.toLowerCase()));
-  const untried = others.filter((path) => !known.has(path.toLowerCase()));
+  const known = new Set(libraries.map(pathKey));
+  const untried = others.filter((path) => !known.has(pathKey(path)));
   const elsewhere = await firstWithGame(untried.map(gameFolderIn));
   if (elsewhere) return report('common_dir', elsewhere);
   const reason = steam ? 'not_in_any_library' : 'steam_not_found';

@@ -1,11 +1,9 @@
-import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { isFolder } from '../../storage/files/is-there.ts';
 import type { ReadRegistry } from './registry.ts';
 
 export type FoundSteam = { path: string; via: 'env' | 'registry' | 'common_dir' | 'unix_dir' };
-
-export const isFolder = async (path: string) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
 
 const holdsSteam = (folder: string) => isFolder(join(folder, 'steamapps'));
 

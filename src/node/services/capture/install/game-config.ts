@@ -1,9 +1,9 @@
 import { access, constants, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DiagnosticFields, Diagnostics } from '../../logging/diagnostics.ts';
+import { isFolder } from '../../storage/files/is-there.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
 import { usualGamePort } from '../tuning.ts';
-import { isFolder } from './find-steam.ts';
 
 const fileName = 'gamestate_integration_tolvanex.cfg';
 

@@ -1,5 +1,6 @@
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { Settings } from '../../../../shared/records/settings.ts';
+import { isSamePath } from '../../storage/files/compare-paths.ts';
 import type { PlayerAccount, RecordingRoot } from '../recording/locate-recording.ts';
 import type { SteamFacts } from '../recording/steam-facts.ts';
 import { steamLibraries } from './find-game.ts';
@@ -12,10 +13,8 @@ type Needs = {
   steamFolder(): Promise<string | null>;
 };
 
-export const isSameFolder = (a: string, b: string) => resolve(a).toLowerCase() === resolve(b).toLowerCase();
-
 const ownerOf = (root: string, accounts: readonly PlayerAccount[]) =>
-  accounts.find(({ path }) => isSameFolder(path, root))?.id ?? null;
+  accounts.find(({ path }) => isSamePath(path, root))?.id ?? null;
 
 /** Reads from Steam's own files where it records, and for whom: each account of the PC has its own settings. */
 export function createSteamFacts({ settings, accounts, steamFolder }: Needs): SteamFacts {
@@ -28,7 +27,7 @@ export function createSteamFacts({ settings, accounts, steamFolder }: Needs): St
     return (
       withId(playerSteamId ? accountIdOf(playerSteamId) : undefined) ??
       withId(await accounts.signedInId()) ??
-      all.find(({ path }) => saved && isSameFolder(path, saved)) ??
+      all.find(({ path }) => saved && isSamePath(path, saved)) ??
       null
     );
   }

@@ -5,7 +5,12 @@ import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
-import { replaceFile, setDamagedFileAside, writeFileSafely } from '../../storage/files/write-file.ts';
+import {
+  removeCutOffWrite,
+  replaceFile,
+  setDamagedFileAside,
+  writeFileSafely,
+} from '../../storage/files/write-file.ts';
 import { keptSnapshotMs } from '../tuning.ts';
 
 /** A match as its first post shows it. */
@@ -104,13 +109,12 @@ export class EventsFile {
     return this.inTurn(async () => {
       for (const name of await readdir(folder).catch(() => [])) {
         const path = join(folder, name);
+        if (name.endsWith('.json.tmp')) await removeCutOffWrite(path);
+        if (!(endedMatchName.test(name) || otherLeftName.test(name)) || inUse.has(path)) continue;
         const writtenMs = (await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity;
-        const isLeft = (endedMatchName.test(name) || otherLeftName.test(name)) && !inUse.has(path);
-        const isOld = isLeft && now() - writtenMs > keptSnapshotMs;
-        if (isOld) log.warn(`Found orphaned extraction snapshot from previous session: ${name}`);
-        // A newer one is a write under way.
-        const isCutOff = name.endsWith('.json.tmp') && writtenMs < performance.timeOrigin;
-        if (isOld || isCutOff) await rm(path, { force: true });
+        if (now() - writtenMs <= keptSnapshotMs) continue;
+        log.warn(`Found orphaned extraction snapshot from previous session: ${name}`);
+        await rm(path, { force: true });
       }
     });
   }

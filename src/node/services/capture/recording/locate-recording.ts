@@ -1,5 +1,5 @@
-import { resolve } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isSamePath, pathKey } from '../../storage/files/compare-paths.ts';
 import { listRecordingClips, type RecordingClip } from './recording-clips.ts';
 
 /** A folder in which Steam may record, and why it is looked at. */
@@ -40,8 +40,6 @@ export type LocatedRecording = {
   roots: RootSummary[];
 };
 
-const rootKey = (root: string) => resolve(root).toLowerCase();
-
 /** The clip that shows most of the time from start to end. */
 export async function pickCoveringClip(
   candidates: readonly RecordingRoot[],
@@ -52,8 +50,8 @@ export async function pickCoveringClip(
   const best: LocatedRecording = { folder: null, root: null, source: null, overlapMs: 0, roots: [] };
   const visited = new Set<string>();
   for (const { root, source } of candidates) {
-    if (visited.has(rootKey(root))) continue;
-    visited.add(rootKey(root));
+    if (visited.has(pathKey(root))) continue;
+    visited.add(pathKey(root));
     const clips = await listClips(root);
     for (const folder of clips) {
       const overlapMs = Math.min(folder.coverEndS * 1000, endMs) - Math.max(folder.coverStartS * 1000, startMs);
@@ -95,7 +93,7 @@ export async function locateRecording(
   if (folder && root && source) {
     log.info(`Recording found: ${folder.dir} (${source}, ${Math.round(overlapMs / 1000)}s of the window)`);
     const saved = savedRoot();
-    if (!saved || rootKey(saved) !== rootKey(root)) await saveRecordingRoot(root, source);
+    if (!saved || !isSamePath(saved, root)) await saveRecordingRoot(root, source);
   } else {
     const iso = (ms: number) => new Date(ms).toISOString();
     const searched = roots.map(({ root: path, source: why, folders, newestFolder, newestEndMs }) => {

@@ -1,6 +1,8 @@
 import { link, mkdir, readdir, rm } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { pathKey } from '../../storage/files/compare-paths.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import { chunksAmong, initName, pictureStream, soundStream } from '../recording/clip-name.ts';
 
 /** The chunks that one save reads. Steam deletes its oldest ones at any time: hard links keep them. */
@@ -21,7 +23,6 @@ export const stagingRootOf = (recordingRoot: string) => join(recordingRoot, 'tol
 export const snapshotFolderFor = (clipFolder: string, nowMs: number) =>
   join(stagingRootOf(dirname(dirname(clipFolder))), `${basename(clipFolder)}-${nowMs}`);
 
-const isGone = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 const isThere = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'EEXIST';
 
 /** Links the chunks into `dir`, where an earlier try may have left some. */
@@ -53,7 +54,7 @@ export async function pinRecordingChunks(
       await link(path, pinned);
     } catch (error) {
       if (isThere(error)) return pinned;
-      if (!isGone(error)) throw error;
+      if (!isMissingError(error)) throw error;
       missing.push(basename(path));
       return null;
     }
@@ -91,18 +92,16 @@ export async function snapshotFromFolder(dir: string): Promise<ChunkSnapshot | n
   return { dir, chunks, inits: { video, audio }, missing: [], usedHardlinks: true };
 }
 
-export const snapshotKey = (dir: string) => resolve(dir).toLowerCase();
-
-/** Frees the chunks that no save needs any more. `keep` holds the folders of the others, by `snapshotKey`. */
+/** Frees the chunks that no save needs any more. `keep` holds the folders of the others, by `pathKey`. */
 export async function removeStaleSnapshots(recordingRoot: string, keep: ReadonlySet<string>, log: AppLog) {
   const stagingRoot = stagingRootOf(recordingRoot);
   try {
     const names = await readdir(stagingRoot).catch((error: unknown) => {
-      if (isGone(error)) return null;
+      if (isMissingError(error)) return null;
       throw error;
     });
     if (!names) return;
-    const stale = names.map((name) => join(stagingRoot, name)).filter((dir) => !keep.has(snapshotKey(dir)));
+    const stale = names.map((name) => join(stagingRoot, name)).filter((dir) => !keep.has(pathKey(dir)));
     for (const dir of stale) await rm(dir, { recursive: true, force: true });
     if (keep.size === 0) {
       await rm(stagingRoot, { recursive: true, force: true });

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -38,4 +38,13 @@ test.each<{ name: string; pending: Record<string, object> | null; kept: string[]
   }
   await cleanUpSnapshots([folder], () => loadExtractionJobs(saves), silent);
   expect(readdirSync(folder).includes('tolvanex-staging') ? readdirSync(staging) : []).toEqual(kept);
+});
+
+test('a list of the pending saves leaves alone what is being written', async () => {
+  const saves = mkdtempSync(join(tmpdir(), 'tolvanex-saves-'));
+  onTestFinished(() => rmSync(saves, { recursive: true }));
+  for (const name of ['a.json.tmp', 'b.json.tmp']) writeFileSync(join(saves, name), '{');
+  utimesSync(join(saves, 'a.json.tmp'), 1, 1);
+  expect(await loadExtractionJobs(saves)).toEqual([]);
+  expect(readdirSync(saves)).toEqual(['b.json.tmp']);
 });

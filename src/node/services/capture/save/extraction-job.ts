@@ -2,7 +2,8 @@ import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { MatchMetadata } from '../../../../shared/records/sidecar.ts';
-import { writeFileSafely } from '../../storage/files/write-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
+import { removeCutOffWrite, writeFileSafely } from '../../storage/files/write-file.ts';
 import type { EarlierMatch } from './continue-match.ts';
 
 /** A save under way, on disk from its first moment: whatever ends the app, the next launch finishes it. */
@@ -77,16 +78,22 @@ export const removeExtractionJob = (folder: string, id: string) => rm(jobFile(fo
  * nobody knows which pinned chunks are still needed.
  */
 export async function loadExtractionJobs(folder: string): Promise<ExtractionJob[]> {
-  const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return [];
+  const names = await readdir(folder).catch((error: unknown) => {
+    if (isMissingError(error)) return [];
     throw error;
   });
   const jobs: ExtractionJob[] = [];
   for (const name of names) {
     const path = join(folder, name);
-    if (name.endsWith('.json.tmp')) await rm(path, { force: true });
+    if (name.endsWith('.json.tmp')) await removeCutOffWrite(path);
     if (!name.endsWith('.json')) continue;
-    const job = parseJob(await readFile(path, 'utf8'));
+    const text = await readFile(path, 'utf8').catch((error: unknown) => {
+      if (isMissingError(error)) return undefined;
+      throw error;
+    });
+    // Its save has just finished.
+    if (text === undefined) continue;
+    const job = parseJob(text);
     if (!job) await rm(path, { force: true });
     else {
       jobs.push(job);

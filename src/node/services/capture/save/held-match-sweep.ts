@@ -2,10 +2,11 @@ import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { DiskLane } from '../../media/disk-lane.ts';
+import { isFolder } from '../../storage/files/is-there.ts';
 import { pacedBytesPerSecond, sweepAgainMs, sweepWaitMs } from '../tuning.ts';
 import { type MoveCounts, moveHeldMatches } from './move-held-matches.ts';
 import type { SavesInFlight } from './saves-in-flight.ts';
-import { canWriteIn, isFolder } from './target-folder.ts';
+import { canWriteIn } from './target-folder.ts';
 
 type Needs = {
   heldFolders: readonly string[];

@@ -1,8 +1,10 @@
 import { mkdir, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isBusyError } from '../../storage/files/busy-file.ts';
 import { companionsOf } from '../../storage/files/companions.ts';
+import { isSamePath } from '../../storage/files/compare-paths.ts';
+import { isThere } from '../../storage/files/is-there.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import { type BytePace, pacedCopyFile } from './paced-copy.ts';
 
@@ -18,11 +20,6 @@ export type MoveOutcome = 'moved' | 'busy' | 'conflict' | 'failed';
 export type MoveCounts = Record<MoveOutcome, number>;
 
 const moving = '.tolvanex-moving';
-const isThere = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 const remove = (path: string) => rm(path, { recursive: true, force: true });
 
 /** Brings matches that waited for the library's drive into the library. */
@@ -33,7 +30,7 @@ export async function moveHeldMatches(
 ): Promise<MoveCounts> {
   const counts: MoveCounts = { moved: 0, busy: 0, conflict: 0, failed: 0 };
   for (const held of heldFolders) {
-    if (resolve(held).toLowerCase() === resolve(library).toLowerCase()) continue;
+    if (isSamePath(held, library)) continue;
     const files = await repairInterruptedMoves(held, library, options.log).catch(() => []);
     for (const file of files.filter((name) => name.endsWith('.mkv'))) {
       try {

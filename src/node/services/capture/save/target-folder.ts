@@ -31,9 +31,3 @@ export async function hasRoomFor(files: readonly string[], folder: string): Prom
 
 /** Also by the words of the video tool. */
 export const isDriveFull = (error: unknown) => /ENOSPC|no space left/i.test(String((error as Error)?.message));
-
-export const isFolder = (path: string) =>
-  stat(path).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  );

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm, utimes } from 'node:fs/promises';
+import { mkdir, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import { type Entry, openPromise, type ZipFile } from 'yauzl';
-import { retryWhileBusy } from '../../storage/files/busy-file.ts';
+import { replaceFile } from '../../storage/files/write-file.ts';
 import type { ImportedArchive } from './import-archives.ts';
 import { SafeNames } from './safe-name.ts';
 
@@ -81,7 +81,7 @@ async function unpackEntry(zip: ZipFile, entry: Entry, demoPath: string) {
     }
     await pipeline(packed, summed, createWriteStream(partialPath, { flags: 'wx', flush: true }));
     if (sum !== entry.crc32) throw new Error('The checksum differs');
-    await retryWhileBusy(() => rename(partialPath, demoPath));
+    await replaceFile(partialPath, demoPath);
     const modified = entry.getLastModDate();
     await utimes(demoPath, modified, modified);
   } catch (cause) {

@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { gunzipSync } from 'node:zlib';
 import type { Artifact } from '../../../../shared/records/artifact.ts';
-import { fileKey } from '../../storage/files/file-lock.ts';
+import { pathKey } from '../../storage/files/compare-paths.ts';
 import { tableNames } from './slice-table.ts';
 import { parseWithTables } from './table-json.ts';
 
@@ -29,7 +29,7 @@ function unpack(file: Buffer): Buffer {
 
 /** The same, but keeps the last few, as long as their files stay as they are. */
 export function readArtifactCached(path: string): LoadedArtifact | null {
-  const key = fileKey(path);
+  const key = pathKey(path);
   const kept = recent.get(key);
   const isFresh = kept?.mtimeMs === statSync(path, { throwIfNoEntry: false })?.mtimeMs;
   recent.delete(key);

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { readdir, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isFile } from '../../storage/files/is-there.ts';
 import type { importArchives } from '../archive/import-archives.ts';
 import { type DateDemo, timeOfDemo } from '../stages/match-time.ts';
 import type { DemoPipeline } from '../queue/demo-pipeline.ts';
@@ -36,12 +37,6 @@ type Needs = {
 
 const demoEnding = /\.dem(\.gz|\.zst)?$/i;
 const packageEnding = /\.tolvanex$/i;
-
-const isFile = (path: string) =>
-  stat(path).then(
-    (file) => file.isFile(),
-    () => false,
-  );
 
 /** Turns files that the user has dropped or picked into matches. */
 export class DemoImporter {

@@ -1,10 +1,10 @@
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import * as zlib from 'node:zlib';
-import { retryWhileBusy } from '../../storage/files/busy-file.ts';
+import { replaceFile } from '../../storage/files/write-file.ts';
 import { unpackBzip } from './unpack-bzip.ts';
 
 export type OpenedDemo = {
@@ -49,7 +49,7 @@ export async function unpackDownload(path: string): Promise<string> {
     const partPath = `${demoPath}.part`;
     try {
       await unpackBzip(path, partPath);
-      await retryWhileBusy(() => rename(partPath, demoPath));
+      await replaceFile(partPath, demoPath);
     } catch (error) {
       await rm(partPath, { force: true }).catch(() => {});
       throw error;

@@ -1,16 +1,12 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
+import { isThere } from '../../storage/files/is-there.ts';
+import { replaceFile } from '../../storage/files/write-file.ts';
 import { DemoJobError } from './demo-job-error.ts';
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -21,9 +17,9 @@ export async function downloadDemo(
   onProgress: (share: number) => void,
   signal: AbortSignal,
 ): Promise<string> {
-  if (await exists(target)) return target;
+  if (await isThere(target)) return target;
   const path = new URL(url).pathname.toLowerCase().endsWith('.bz2') ? `${target}.bz2` : target;
-  if (await exists(path)) return path;
+  if (await isThere(path)) return path;
   await mkdir(dirname(path), { recursive: true });
 
   const response = await fetch(url, { signal }).catch((error: unknown) => {
@@ -54,7 +50,7 @@ export async function downloadDemo(
     await pipeline(Readable.fromWeb(body as ReadableStream), count, createWriteStream(partPath, { flush: true }), {
       signal,
     });
-    await rename(partPath, path);
+    await replaceFile(partPath, path);
   } catch (error) {
     await rm(partPath, { force: true });
     signal.throwIfAborted();

@@ -1,8 +1,9 @@
-import { mkdir, stat } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { isFile } from '../../storage/files/is-there.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { removeFile, removeUnpackedDemo } from '../managed-demos.ts';
 import type { DemoFinder } from '../queue/demo-finder.ts';
@@ -21,12 +22,6 @@ type Needs = {
   parse: ParseStage;
   enricher: Pick<MatchEnricher, 'enrich'>;
 };
-
-const isFile = (path: string) =>
-  stat(path).then(
-    (file) => file.isFile(),
-    () => false,
-  );
 
 /** Sources name their matches as they like: none of it may become a folder. */
 const safeName = (text: string) => text.replaceAll(/[^\w.-]/g, '_');

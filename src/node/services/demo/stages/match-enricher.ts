@@ -1,4 +1,4 @@
-import { rename, rm, utimes } from 'node:fs/promises';
+import { rm, utimes } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
@@ -9,8 +9,8 @@ import { carrySync } from '../../../../shared/replay/carry-sync.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isFinalScore } from '../../library/matches/final-score.ts';
-import { retryWhileBusy } from '../../storage/files/busy-file.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
+import { replaceFile } from '../../storage/files/write-file.ts';
 import type { ArtifactReader } from '../artifact/artifact-reader.ts';
 import { findRecording } from '../link/find-recording.ts';
 import type { Link } from '../link/score-link.ts';
@@ -111,7 +111,7 @@ export class MatchEnricher {
     const { videoPath } = link.candidate;
     const [ownPath, artifactPath] = [artifactPathOf(job.videoPath), artifactPathOf(videoPath)];
     if (link.kind === 'link') {
-      if (link.povSteamId === (await povOf(job))) await retryWhileBusy(() => rename(ownPath, artifactPath));
+      if (link.povSteamId === (await povOf(job))) await replaceFile(ownPath, artifactPath);
       else await parse({ demoPath: job.demoFilePath!, artifactPath, povSteamId: link.povSteamId }, signal);
       await this.describeMatch(job, summary, videoPath, link.povSteamId);
     }

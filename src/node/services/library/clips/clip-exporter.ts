@@ -1,9 +1,11 @@
-import { access, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { clipFileName } from '../../../../shared/library/clip-names.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { probeMedia } from '../../media/probe-media.ts';
 import { runFfmpeg } from '../../media/run-ffmpeg.ts';
+import { isThere } from '../../storage/files/is-there.ts';
+import { replaceFile } from '../../storage/files/write-file.ts';
 
 type Needs = {
   isOurs(videoPath: string): boolean;
@@ -97,7 +99,7 @@ export class ClipExporter {
         onProgress: (progress) => (frames = progress.frames),
       });
       if (frames === 0) return failed('The clip came back empty');
-      await rename(`${clipPath}${unfinished}`, clipPath);
+      await replaceFile(`${clipPath}${unfinished}`, clipPath);
     } finally {
       await removeUnfinished(clips).catch(() => {});
     }
@@ -108,12 +110,6 @@ export class ClipExporter {
 }
 
 const failed = (error: string) => ({ success: false as const, error });
-
-const isThere = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 /** What a killed app left half-made. */
 async function removeUnfinished(folder: string) {

@@ -5,7 +5,7 @@ import { newestFirst } from '../../../../shared/library/list-updates.ts';
 import type { LibraryClip } from '../../../../shared/records/library.ts';
 import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import { inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 
 type Needs = {

@@ -2,7 +2,7 @@ import { type FSWatcher, watch } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 
 type Options = {
   /** For the log, such as `Library watcher`. */

@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { type KeptVideo, keptVideo, type VideoParts } from '../../../../shared/library/kept-video.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
 import type { KnownEntries } from '../lists/watched-list.ts';
 

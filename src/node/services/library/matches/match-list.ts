@@ -7,7 +7,7 @@ import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { VideoTreeNode } from '../../../../shared/records/library.ts';
 import { askWorker } from '../../../ask-worker.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import { statAll } from '../../storage/files/stat-all.ts';
 import { type Built, inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';

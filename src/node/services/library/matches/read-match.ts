@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { keepVideo, type KeptVideo, type VideoParts } from '../../../../shared/library/kept-video.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import type { Built } from '../lists/watched-list.ts';
 import { EventDataLoader } from '../sidecar/event-data-loader.ts';
 import { libraryVideoOf } from './library-video.ts';

@@ -1,7 +1,7 @@
 import { type FileHandle, open, realpath } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { Readable } from 'node:stream';
-import { isWithinFolder } from '../../storage/files/within-folder.ts';
+import { isWithinFolder } from '../../storage/files/compare-paths.ts';
 import { parseRangeHeader } from './parse-range.ts';
 
 const readBytes = 256 * 1024;

@@ -3,7 +3,7 @@ import { basename, extname, join } from 'node:path';
 import { latestMatchFirst } from '../../../../shared/library/list-updates.ts';
 import type { LibraryNotes } from '../../../../shared/records/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isMissingError } from '../../storage/files/missing-file.ts';
+import { isMissingError } from '../../storage/files/is-there.ts';
 import { statAll } from '../../storage/files/stat-all.ts';
 import { type Built, inParallel, type Scanned, WatchedList } from '../lists/watched-list.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';

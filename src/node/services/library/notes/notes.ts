@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { access, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { sidecarPathOf, videoPathOf } from '../../../../shared/media-paths.ts';
 import type { ListedNote, Note, NoteReply, NoteSnapshot, PenStroke } from '../../../../shared/records/note.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { isThere } from '../../storage/files/is-there.ts';
 import { updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';
 import { listedNotesOf } from './listed-notes.ts';
@@ -197,13 +198,7 @@ export class Notes {
     change: (notes: Note[]) => Note[] | null,
   ): Promise<NoteOutcome> {
     const path = this.sidecarOf(videoSrc);
-    const isThere =
-      path &&
-      (await access(path).then(
-        () => true,
-        () => false,
-      ));
-    if (!isThere) return failed('This match is not in the library any more.');
+    if (!path || !(await isThere(path))) return failed('This match is not in the library any more.');
     try {
       const isWritten = await withPictures(notePicturesFolder(path), pictures, () =>
         updateJsonLocked<Sidecar>(path, (sidecar) => {

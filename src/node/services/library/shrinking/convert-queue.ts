@@ -1,5 +1,5 @@
 import type { ConvertTo2DOutcome, ConvertTo2DStatus } from '../../../../shared/records/video-jobs.ts';
-import { fileKey } from '../../storage/files/file-lock.ts';
+import { isSamePath } from '../../storage/files/compare-paths.ts';
 import { ConvertError, type ConvertNeeds, convertTo2D } from './convert-to-2d.ts';
 
 type Job = ConvertTo2DStatus['jobs'][number] & {
@@ -50,7 +50,7 @@ export class ConvertQueue {
   }
 
   private find(videoPath: string) {
-    return this.jobs.find((job) => fileKey(job.videoPath) === fileKey(videoPath));
+    return this.jobs.find((job) => isSamePath(job.videoPath, videoPath));
   }
 
   private async run() {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { askWorker } from '../../../ask-worker.ts';
-import { fileKey } from '../../storage/files/file-lock.ts';
+import { pathKey } from '../../storage/files/compare-paths.ts';
 import { frameTimesInMemory, frameTimesOnDisk } from '../tuning.ts';
 import { loadFrameTimes, saveFrameTimes, type VideoStamp } from './frame-times-file.ts';
 
@@ -33,7 +33,7 @@ export class FrameTimesStore {
     if (!video) return null;
     const { size, mtimeMs } = video;
 
-    const key = fileKey(videoPath);
+    const key = pathKey(videoPath);
     let entry = this.recent.get(key);
     if (entry?.size !== size || entry.mtimeMs !== mtimeMs) {
       entry = { size, mtimeMs, times: this.load(videoPath, { size, mtimeMs }) };
@@ -49,7 +49,7 @@ export class FrameTimesStore {
   }
 
   private async load(videoPath: string, stamp: VideoStamp) {
-    const name = createHash('sha256').update(fileKey(videoPath)).digest('hex').slice(0, 32);
+    const name = createHash('sha256').update(pathKey(videoPath)).digest('hex').slice(0, 32);
     const path = join(this.needs.folder, `${name}.frames`);
     const kept = await loadFrameTimes(path, stamp);
     if (kept) return kept;

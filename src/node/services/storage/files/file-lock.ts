@@ -1,16 +1,10 @@
-import { resolve } from 'node:path';
+import { pathKey } from './compare-paths.ts';
 
 const lastJobs = new Map<string, Promise<unknown>>();
 
-/** One text for one file, however its path is spelled. */
-export function fileKey(path: string) {
-  const fullPath = resolve(path);
-  return process.platform === 'win32' ? fullPath.toLowerCase() : fullPath;
-}
-
 /** Runs the jobs on one file one after another, first come, first served. Jobs on other files don't wait. */
 export function withFileLocked<T>(path: string, job: () => Promise<T>): Promise<T> {
-  const key = fileKey(path);
+  const key = pathKey(path);
   const result = (lastJobs.get(key) ?? Promise.resolve()).then(job);
   const settled = result.then(
     () => {},

@@ -2,6 +2,7 @@ import { cp, lstat, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { sizeOf } from './size-of.ts';
+import { flushFile, replaceFile } from './write-file.ts';
 
 export type MoveOutcome = 'moved' | 'copied' | 'skipped' | 'failed';
 
@@ -53,7 +54,8 @@ async function copyItem(from: string, to: string, log: AppLog): Promise<MoveOutc
       await rm(copy, { recursive: true, force: true });
       return 'failed';
     }
-    await rename(copy, to);
+    await flushAll(copy);
+    await replaceFile(copy, to);
   } catch (error) {
     log.warn(`Data directory: couldn't copy ${from}:`, error);
     await rm(copy, { recursive: true, force: true }).catch(() => {});
@@ -63,4 +65,9 @@ async function copyItem(from: string, to: string, log: AppLog): Promise<MoveOutc
     log.warn(`Data directory: copied ${from}, but couldn't remove it:`, error),
   );
   return 'copied';
+}
+
+async function flushAll(path: string): Promise<void> {
+  if (!(await isDirectory(path))) return flushFile(path);
+  for (const name of await readdir(path)) await flushAll(join(path, name));
 }

@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { fileKey } from './file-lock.ts';
+import { pathKey } from './compare-paths.ts';
 import { replaceFile } from './write-file.ts';
 
 type Rewrite = { suffix: string; result: Promise<Stats> };
@@ -18,7 +18,7 @@ export async function rewriteFileInPlace(
   suffix: string,
   write: (temporaryPath: string) => Promise<unknown>,
 ): Promise<Stats> {
-  const key = fileKey(path);
+  const key = pathKey(path);
   const current = running.get(key);
   if (current?.suffix === suffix) return current.result;
   if (current) throw new Error(`${basename(path)} is already being rewritten`);

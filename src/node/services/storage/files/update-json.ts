@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { withFileLocked } from './file-lock.ts';
-import { isMissingError } from './missing-file.ts';
+import { isMissingError } from './is-there.ts';
 import { replaceContent } from './write-file.ts';
 
 /** The parsed file, or null when there is none. Rejects when it can't be read or parsed. */

@@ -1,4 +1,4 @@
-import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { retryWhileBusy } from './busy-file.ts';
 import { withFileLocked } from './file-lock.ts';
@@ -21,6 +21,12 @@ export async function replaceContent(path: string, content: string | Uint8Array)
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;
   }
+}
+
+/** Removes what a write has left that an earlier run of the app was cut off in. A newer one is still under way. */
+export async function removeCutOffWrite(temporaryPath: string) {
+  const written = await stat(temporaryPath).catch(() => undefined);
+  if (written && written.mtimeMs < performance.timeOrigin) await rm(temporaryPath, { force: true });
 }
 
 /** Once this resolves, a finished file outlives a power cut. */

@@ -1,13 +1,13 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
-import { fileKey } from '../files/file-lock.ts';
+import { pathKey } from '../files/compare-paths.ts';
 import type { KeptDemo } from './cleanup-rules.ts';
 import { bytesPerGB } from './measure-extras.ts';
 import { writtenWithinMs } from './tuning.ts';
 
 /** However it is packed: a job may name the demo that it will unpack. */
-const nameOf = (path: string) => fileKey(path).replace(/\.bz2$/, '');
+const nameOf = (path: string) => pathKey(path).replace(/\.bz2$/, '');
 
 /** The app's own demo files that no job needs any more, and downloads that were cut off. */
 export async function listKeptDemos(folders: readonly string[], jobs: readonly DemoJob[]): Promise<KeptDemo[]> {
