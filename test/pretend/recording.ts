@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { copyFileSync, mkdirSync, readdirSync, rmSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import { steamStamp } from './timeline.ts';
 
@@ -80,8 +81,23 @@ function ageChunks(folder: string, { startMs, chunkSeconds = 3 }: RecordingOptio
   copyFileSync(join(folder, 'init-stream0.m4s'), join(folder, `chunk-stream0-${next}.m4s.tmp`));
 }
 
+/** Raw pictures of red, green and blue, with what the video tool makes of them and of the sound. */
+export type Film = {
+  width: number;
+  height: number;
+  framesPerSecond: number;
+  frames: Iterable<Uint8Array>;
+  filters: string;
+  sound: string;
+};
+
+type LiveOptions = Omit<RecordingOptions, 'startMs'> & {
+  /** What is filmed from a moment on, in place of the test picture. */
+  film?: (startMs: number) => Film;
+};
+
 /** Records in real time, as Steam does beside a running game, until it is stopped; for an hour at most. */
-export async function startRecording(root: string, settings: Omit<RecordingOptions, 'startMs'> = {}) {
+export async function startRecording(root: string, { film: filmFrom, ...settings }: LiveOptions = {}) {
   // Steam names the folder after a whole second.
   const startMs = Math.ceil(Date.now() / 1000) * 1000;
   await setTimeout(startMs - Date.now());
@@ -89,16 +105,25 @@ export async function startRecording(root: string, settings: Omit<RecordingOptio
   const folder = clipFolder(root, options);
   mkdirSync(folder, { recursive: true });
   const { source, encoder } = picture(options);
-  const inputs = ['-re', '-f', 'lavfi', '-i', source, '-re', '-f', 'lavfi', '-i', sound, '-t', '3600'];
-  const args = [...inputs, ...encoder, '-c:a', 'aac', ...chunks(options), join(folder, 'session.mpd')];
-  const child = spawn(ffmpegProgram, ['-loglevel', 'error', ...args], { stdio: ['pipe', 'ignore', 'inherit'] });
+  const film = filmFrom?.(startMs);
+  const pictures = film
+    ? ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${film.width}x${film.height}`, '-r', `${film.framesPerSecond}`]
+    : ['-f', 'lavfi'];
+  const inputs = ['-re', ...pictures, '-i', film ? 'pipe:0' : source, '-re', '-f', 'lavfi', '-i', film?.sound ?? sound];
+  const filters = film ? ['-vf', `${film.filters},format=yuv420p`, '-shortest'] : [];
+  const to = ['-t', '3600', ...filters, ...encoder, '-c:a', 'aac', ...chunks(options), join(folder, 'session.mpd')];
+  const child = spawn(ffmpegProgram, ['-loglevel', 'error', ...inputs, ...to], { stdio: ['pipe', 'ignore', 'inherit'] });
   const ended = once(child, 'exit');
+  // The video tool takes a frame when its time has come.
+  const frames = film && Readable.from(film.frames, { highWaterMark: 1 });
+  frames?.pipe(child.stdin);
   return {
     folder,
     startMs,
     /** Finishes the last chunk. */
     async stop() {
-      child.stdin.end('q');
+      frames?.destroy();
+      child.stdin.end(film ? undefined : 'q');
       await ended;
     },
   };

@@ -15,6 +15,8 @@ export type MatchOptions = {
   /** Ends the match early, for tests that need only a few rounds. */
   rounds?: number;
   halfRounds?: number;
+  /** Rounds of half a minute, without a knife round before them: for people who watch. */
+  quick?: boolean;
 };
 
 const warmupSeconds = 3;
@@ -31,6 +33,7 @@ export function playMatch({
   seed = 1,
   rounds = 24,
   halfRounds = 12,
+  quick = false,
 }: MatchOptions = {}): PlayedMatch {
   const random = seededRandom(seed);
   const made = makeMap(planOf(map));
@@ -47,15 +50,15 @@ export function playMatch({
     const startTick = scene.tick;
     scene.clear();
     scene.tell({ kind: 'roundStart' });
-    const outcome = playRound(scene, tactics, { knife: round === 0, isPistolRound }, notes.passTick);
+    const outcome = playRound(scene, tactics, { knife: round === 0, isPistolRound, quick }, notes.passTick);
     played.push({ round, startTick, ...outcome, endTick: scene.tick - 1 });
     return outcome;
   };
 
-  const knife = playOne(0, false);
+  const knife = quick ? undefined : playOne(0, false);
   strip(scene);
   // The winners like to defend.
-  if (knife.winner === 'T') switchSides(scene);
+  if (knife?.winner === 'T') switchSides(scene);
   scene.tell({ kind: 'restart' });
   const startingSides = scene.soldiers.map(({ side }) => side);
 

@@ -11,21 +11,31 @@ import type { Soldier } from './soldier.ts';
 import type { Tactics } from './tactics.ts';
 import type { Spot } from './ways.ts';
 
-export const freezeSeconds = 15;
-const afterSeconds = 7;
+/** Freeze time, the terrorists' patience, and the time after the end. */
+const paces = {
+  usual: { freezeSeconds: 15, mostWaitSeconds: Infinity, afterSeconds: 7 },
+  quick: { freezeSeconds: 4, mostWaitSeconds: 6, afterSeconds: 3 },
+};
 const orderEveryTicks = 16;
 const lookEveryTicks = 4;
 const doorSwingTicks = 40;
 const blastRadius = 1700;
 
-type RoundKind = { knife: boolean; isPistolRound: boolean };
+type RoundKind = { knife: boolean; isPistolRound: boolean; quick: boolean };
 type Outcome = { freezeEndTick: number; endEventTick: number; winner: Side; reason: EndReason; plan: string };
 
 export const winnerOf = (reason: EndReason): Side => (reason === 't_win' || reason === 'bomb_exploded' ? 'T' : 'CT');
 
 /** Plays from the first tick of freeze time to the last before the next round. `passTick` takes notes. */
-export function playRound(scene: Scene, tactics: Tactics, { knife, isPistolRound }: RoundKind, passTick: () => void) {
-  const attack = scene.pick(tactics.attacks);
+export function playRound(
+  scene: Scene,
+  tactics: Tactics,
+  { knife, isPistolRound, quick }: RoundKind,
+  passTick: () => void,
+) {
+  const { freezeSeconds, mostWaitSeconds, afterSeconds } = paces[quick ? 'quick' : 'usual'];
+  const plan = scene.pick(tactics.attacks);
+  const attack = { ...plan, startsAt: Math.min(plan.startsAt, mostWaitSeconds) };
   const sites = scene.ways.spots.filter(({ site }) => site === (attack.site === 'A' ? 1 : 2));
   const round: RoundState = { tactics, attack, liveTick: 0, posts: new Map(), plantSpot: scene.pick(sites) };
   lineUp(scene);

@@ -2,8 +2,9 @@ import type { Side } from '../../../src/shared/records/basics.ts';
 import type { GamePayload, SeenPlayer } from '../game-payload.ts';
 import { isGun, type ItemName } from './arms.ts';
 import { type MatchAction, type PlayedMatch, tickrate } from './played-match.ts';
-import { freezeSeconds, winnerOf } from './play-round.ts';
+import { winnerOf } from './play-round.ts';
 import { bombSeconds, roundSeconds } from './round-state.ts';
+import { watchedAt } from './sides-played.ts';
 
 export type Post = { atMs: number; payload: GamePayload };
 
@@ -16,8 +17,6 @@ const defaultLagMs = 120;
 /** The game answers a change after this time at most, and speaks up now and then without one. */
 const everyTicks = tickrate / 4;
 const heartbeatTicks = 10 * tickrate;
-/** After a death the picture stays for a moment before it goes to a team mate. */
-const deathViewTicks = 3 * tickrate;
 
 const winWords = {
   bomb_exploded: 't_win_bomb',
@@ -71,7 +70,6 @@ class GameState {
   private readonly stats;
   private readonly roundStats;
   private readonly weapons: (ItemName | undefined)[];
-  private readonly diedAt: number[];
   private readonly flashedUntil: number[];
   private readonly score: Record<Side, number> = { CT: 0, T: 0 };
   private readonly losses: Record<Side, number> = { CT: 0, T: 0 };
@@ -88,7 +86,6 @@ class GameState {
     this.stats = played.players.map(noStats);
     this.roundStats = played.players.map(noRoundStats);
     this.weapons = played.players.map(() => undefined);
-    this.diedAt = played.players.map(() => -Infinity);
     this.flashedUntil = played.players.map(() => -Infinity);
   }
 
@@ -98,7 +95,8 @@ class GameState {
       this.phase = 'live';
       this.round = { phase: 'freezetime' };
       this.bomb = { state: 'carried' };
-      this.countdown = { phase: 'freezetime', endTick: tick + freezeSeconds * tickrate };
+      const round = this.played.rounds.find(({ startTick }) => startTick === tick);
+      this.countdown = { phase: 'freezetime', endTick: round!.freezeEndTick };
       for (const stats of this.roundStats) Object.assign(stats, noRoundStats());
     } else if (action.kind === 'live') {
       this.round = { phase: 'live' };
@@ -129,7 +127,7 @@ class GameState {
       timeouts_remaining: 3,
       matches_won_this_series: 0,
     });
-    const watched = this.watchedAt(tick);
+    const watched = watchedAt(played, tick, this.you);
     return {
       map: {
         mode: 'competitive',
@@ -152,15 +150,6 @@ class GameState {
         },
       }),
     };
-  }
-
-  /** The dead look through the eyes of a team mate. */
-  private watchedAt(tick: number): number {
-    const { you, sides, played } = this;
-    const isDead = played.tracks[you]!.health[tick] === 0;
-    if (!isDead || tick < this.diedAt[you]! + deathViewTicks) return you;
-    const mate = played.tracks.findIndex(({ health }, i) => sides[i] === sides[you] && health[tick]! > 0);
-    return mate < 0 ? you : mate;
   }
 
   private seen(player: number, tick: number): SeenPlayer {
@@ -211,11 +200,10 @@ class GameState {
     Object.assign(this.losses, { CT: 0, T: 0 });
   }
 
-  private hurt({ attacker, victim, damage, healthAfter, hitgroup, assister, tick }: MatchAction & { kind: 'hurt' }) {
+  private hurt({ attacker, victim, damage, healthAfter, hitgroup, assister }: MatchAction & { kind: 'hurt' }) {
     if (attacker !== null) this.roundStats[attacker]!.round_totaldmg += damage;
     if (healthAfter > 0) return;
     this.stats[victim]!.deaths++;
-    this.diedAt[victim] = tick;
     if (assister !== null) this.stats[assister]!.assists++;
     if (attacker === null || this.sides[attacker] === this.sides[victim]) return;
     this.stats[attacker]!.kills++;

@@ -42,14 +42,8 @@ export async function writeVideo(played: PlayedMatch, path: string, options: Vid
       `subtitles=${captions}`,
       'format=yuv420p',
     ];
-    const kills = played.actions.filter((action) => action.kind === 'hurt' && action.healthAfter === 0);
-    const tones = kills
-      .map((kill) => (kill.tick - fromTick) / tickrate)
-      .filter((second) => second >= 0 && second < seconds)
-      .map((second) => `between(t,${second.toFixed(3)},${(second + 0.1).toFixed(3)})`);
     const picture = `color=0x1a222c:size=${width}x${height}:rate=${framesPerSecond}`;
-    const sound = `aevalsrc='0.4*sin(2*PI*880*t)*(${tones.join('+') || '0'})':sample_rate=48000`;
-    const input = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound];
+    const input = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', soundOf(played, fromTick, seconds)];
     const video = ['-vf', filters.join(','), '-c:v', 'libx264', '-preset', 'ultrafast', '-g', `${framesPerSecond * 2}`];
     // The encoder puts 1024 samples in front: with as many cut off, the picture starts at 0 too.
     const audio = ['-af', 'atrim=start_sample=1024', '-c:a', 'aac', '-b:a', '48k'];
@@ -57,6 +51,16 @@ export async function writeVideo(played: PlayedMatch, path: string, options: Vid
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** A short tone at every kill, as a source of the video tool. */
+export function soundOf(played: PlayedMatch, fromTick: number, seconds: number): string {
+  const kills = played.actions.filter((action) => action.kind === 'hurt' && action.healthAfter === 0);
+  const tones = kills
+    .map((kill) => (kill.tick - fromTick) / tickrate)
+    .filter((second) => second >= 0 && second < seconds)
+    .map((second) => `between(t,${second.toFixed(3)},${(second + 0.1).toFixed(3)})`);
+  return `aevalsrc='0.4*sin(2*PI*880*t)*(${tones.join('+') || '0'})':sample_rate=48000`;
 }
 
 const stamp = (seconds: number) => new Date(Math.max(0, seconds) * 1000).toISOString().slice(11, 23).replace('.', ',');
@@ -68,6 +72,10 @@ function captionsOf(played: PlayedMatch, fromTick: number): string {
     return second < 0 ? '' : `${i + 1}\n${stamp(second)} --> ${stamp(second + 3)}\n${text}\n`;
   }).join('\n');
 }
+
+/** Whether each block of the row is white. */
+export const tickBlocks = (tick: number): boolean[] =>
+  Array.from({ length: blockCount }, (_, i) => i === 0 || (i <= bitCount && Math.floor(tick / 2 ** (i - 1)) % 2 === 1));
 
 type Pixels = { width: number; height: number; data: ArrayLike<number> };
 

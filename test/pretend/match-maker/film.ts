@@ -1,0 +1,53 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Film } from '../recording.ts';
+import { FirstPerson } from './first-person.ts';
+import { type PlayedMatch, tickrate } from './played-match.ts';
+import { statusText } from './status-text.ts';
+import { type MatchClock, wallMsOf } from './to-posts.ts';
+import { soundOf, tickBlocks } from './to-video.ts';
+
+const framesPerSecond = 30;
+
+/** A match as its player sees it, from a moment before it on. Each frame carries its tick in a thin row on top. */
+export function filmOf(played: PlayedMatch, clock: MatchClock, startMs: number): Film {
+  const view = new FirstPerson(played);
+  const { width, height, pixels } = view;
+  const fromTick = ((startMs - wallMsOf(clock, 0)) * tickrate) / 1000;
+  const folder = mkdtempSync(join(tmpdir(), 'tolvanex-film-'));
+  const status = join(folder, 'status.ass');
+  writeFileSync(status, statusText(played, fromTick));
+
+  function* frames() {
+    try {
+      for (let frame = 0; ; frame++) {
+        // A frame shows the last tick that has begun; the small part beats the rounding of its time.
+        const tick = Math.floor(fromTick + (frame * tickrate) / framesPerSecond + 0.001);
+        if (tick >= 0 && tick < played.ticks) {
+          view.draw(tick);
+          burnTick(tick);
+        } else pixels.fill(24);
+        yield Buffer.from(pixels);
+      }
+    } finally {
+      rmSync(folder, { recursive: true });
+    }
+  }
+  function burnTick(tick: number) {
+    const blocks = tickBlocks(tick);
+    for (let y = 0; y < height / 60; y++)
+      for (let x = 0; x < width; x++) {
+        const at = (y * width + x) * 3;
+        pixels.fill(blocks[Math.floor((x * blocks.length) / width)] ? 235 : 16, at, at + 3);
+      }
+  }
+  return {
+    width,
+    height,
+    framesPerSecond,
+    frames: frames(),
+    filters: `scale=1280:720,subtitles=${status}`,
+    sound: soundOf(played, fromTick, 3600),
+  };
+}
