@@ -14,7 +14,7 @@ import { findFlashes } from '../pretend/flashes.ts';
 import { HeadlessApp } from '../pretend/headless-app.ts';
 import { playMatch } from '../pretend/match-maker/play-match.ts';
 import type { PlayedMatch } from '../pretend/match-maker/played-match.ts';
-import { postsOf } from '../pretend/match-maker/to-posts.ts';
+import { menuPostOf, postsOf } from '../pretend/match-maker/to-posts.ts';
 import { writeRecordingOf } from '../pretend/match-maker/to-recording.ts';
 import { sidecarOf } from '../pretend/match-maker/to-sidecar.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
@@ -95,9 +95,7 @@ test('the dropped demo of a saved match is tied to its video', async () => {
   await pc.game.start();
   await app.start();
   const posts = postsOf(long, clock);
-  const { name, steamId: steamid } = long.players[0]!;
-  const menu = { provider: posts[0]!.payload.provider, player: { steamid, name, activity: 'menu' as const } };
-  await pc.play({ posts: [...posts, { atMs: posts.at(-1)!.atMs + 10_000, payload: menu }] }, app);
+  await pc.play({ posts: [...posts, menuPostOf(long, posts.at(-1)!.atMs + 10_000)] }, app);
   // Beside a running game the save would take its time.
   await pc.game.close();
   await vi.waitFor(() => expect(files().filter((name) => /\.(json|mkv)$/.test(name))).toHaveLength(2), 60_000);

@@ -15,7 +15,7 @@ export async function connectPage(app: AppProcess) {
   const { origin } = new URL(address);
   const opened = await fetch(address, { redirect: 'manual' });
   const cookie = opened.headers.get('set-cookie')?.split(';')[0] ?? '';
-  return connect(origin, cookie);
+  return { ...(await connect(origin, cookie)), address };
 }
 
 /** A second connection beside that of the page whose cookie it shows. */

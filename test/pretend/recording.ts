@@ -112,7 +112,9 @@ export async function startRecording(root: string, { film: filmFrom, ...settings
   const inputs = ['-re', ...pictures, '-i', film ? 'pipe:0' : source, '-re', '-f', 'lavfi', '-i', film?.sound ?? sound];
   const filters = film ? ['-vf', `${film.filters},format=yuv420p`, '-shortest'] : [];
   const to = ['-t', '3600', ...filters, ...encoder, '-c:a', 'aac', ...chunks(options), join(folder, 'session.mpd')];
-  const child = spawn(ffmpegProgram, ['-loglevel', 'error', ...inputs, ...to], { stdio: ['pipe', 'ignore', 'inherit'] });
+  const child = spawn(ffmpegProgram, ['-loglevel', 'error', ...inputs, ...to], {
+    stdio: ['pipe', 'ignore', 'inherit'],
+  });
   const ended = once(child, 'exit');
   // The video tool takes a frame when its time has come.
   const frames = film && Readable.from(film.frames, { highWaterMark: 1 });

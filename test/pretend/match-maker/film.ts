@@ -9,6 +9,8 @@ import { type MatchClock, wallMsOf } from './to-posts.ts';
 import { soundOf, tickBlocks } from './to-video.ts';
 
 const framesPerSecond = 30;
+/** Of the row of blocks: just enough to outlive the encoder. */
+const rowHeight = 2;
 
 /** A match as its player sees it, from a moment before it on. Each frame carries its tick in a thin row on top. */
 export function filmOf(played: PlayedMatch, clock: MatchClock, startMs: number): Film {
@@ -36,18 +38,18 @@ export function filmOf(played: PlayedMatch, clock: MatchClock, startMs: number):
   }
   function burnTick(tick: number) {
     const blocks = tickBlocks(tick);
-    for (let y = 0; y < height / 60; y++)
-      for (let x = 0; x < width; x++) {
-        const at = (y * width + x) * 3;
-        pixels.fill(blocks[Math.floor((x * blocks.length) / width)] ? 235 : 16, at, at + 3);
-      }
+    for (let i = 0; i < width * rowHeight; i++) {
+      const isWhite = blocks[Math.floor(((i % width) * blocks.length) / width)];
+      pixels.fill(isWhite ? 255 : 0, i * 3, i * 3 + 3);
+    }
   }
   return {
     width,
     height,
     framesPerSecond,
     frames: frames(),
-    filters: `scale=1280:720,subtitles=${status}`,
+    // The colon of a Windows drive would end the file's name.
+    filters: `scale=1280:720,subtitles='${status.replaceAll('\\', '/').replace(':', '\\:')}'`,
     sound: soundOf(played, fromTick, 3600),
   };
 }

@@ -6,7 +6,7 @@ import { sideOfPlayer } from './sides-played.ts';
 type Line = { style: 'Clock' | 'Kill' | 'Health' | 'Tick' | 'Menu'; from: number; until: number; text: string };
 
 const style = (name: Line['style'], size: number, place: number, margin: number) =>
-  `Style: ${name},DejaVu Sans,${size},&H00FFFFFF,&H96000000,&H96000000,1,3,6,0,${place},24,24,${margin}`;
+  `Style: ${name},DejaVu Sans,${size},&H00FFFFFF,&H50000000,&H00000000,1,1,2,0,${place},24,24,${margin}`;
 
 const head = `[Script Info]
 PlayResX: 1280
@@ -34,8 +34,11 @@ export function statusText(played: PlayedMatch, fromTick: number, you = 0): stri
     return new Date(Math.round(seconds * 100) * 10).toISOString().slice(12, 22);
   };
   const events = lines
-    .filter(({ from, until }) => from >= fromTick && until > from)
-    .map(({ style: name, from, until, text }) => `Dialogue: ${stamp(from)},${stamp(until)},${name},${text}`);
+    .filter(({ from, until }) => until > Math.max(from, fromTick))
+    .map(
+      ({ style: name, from, until, text }) =>
+        `Dialogue: ${stamp(Math.max(from, fromTick))},${stamp(until)},${name},${text}`,
+    );
   return `${head}${events.join('\n')}\n`;
 }
 
@@ -55,7 +58,7 @@ function clockLines(played: PlayedMatch): Line[] {
         : from < freezeEndTick
           ? freezeEndTick
           : freezeEndTick + roundSeconds * tickrate;
-      const left = Math.max(0, Math.ceil((end - from) / tickrate));
+      const left = Math.max(0, Math.ceil((end - from) / tickrate) - 1);
       const clock = `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
       const until = Math.min(from + tickrate, endEventTick);
       const text = score().replace('%', `${hasPlanted ? 'Bomb ' : ''}${clock}`);
@@ -83,7 +86,7 @@ function killLines(played: PlayedMatch): Line[] {
 function healthLines({ tracks, ticks }: PlayedMatch, you: number): Line[] {
   const { health, armor } = tracks[you]!;
   const lines: Line[] = [];
-  for (let from = 0; from < ticks; ) {
+  for (let from = 0; from < ticks;) {
     let until = from + 1;
     while (until < ticks && health[until] === health[from] && armor[until] === armor[from]) until++;
     const text = health[from] ? `+ ${health[from]}   {\\fs18}armour ${armor[from]}` : 'You are dead';

@@ -42,22 +42,24 @@ export function postsOf(played: PlayedMatch, clock: MatchClock, you = 0, { seesA
     lastText = text;
     lastPostTick = tick;
     const atMs = wallMsOf(clock, tick) + (clock.lagMs ?? defaultLagMs);
-    posts.push({
-      atMs,
-      payload: {
-        provider: {
-          name: 'Counter-Strike: Global Offensive',
-          appid: 730,
-          version: 14090,
-          steamid: played.players[you]!.steamId,
-          timestamp: Math.floor(atMs / 1000),
-        },
-        ...payload,
-      },
-    });
+    posts.push({ atMs, payload: { provider: providerOf(played.players[you]!.steamId, atMs), ...payload } });
   }
   return posts;
 }
+
+/** Back in the menu, where the game tells no more than who plays. */
+export function menuPostOf({ players }: PlayedMatch, atMs: number, you = 0): Post {
+  const { name, steamId: steamid } = players[you]!;
+  return { atMs, payload: { provider: providerOf(steamid, atMs), player: { steamid, name, activity: 'menu' } } };
+}
+
+const providerOf = (steamid: string, atMs: number): GamePayload['provider'] => ({
+  name: 'Counter-Strike: Global Offensive',
+  appid: 730,
+  version: 14090,
+  steamid,
+  timestamp: Math.floor(atMs / 1000),
+});
 
 const noStats = () => ({ kills: 0, assists: 0, deaths: 0, mvps: 0, score: 0 });
 const noRoundStats = () => ({ round_kills: 0, round_killhs: 0, round_totaldmg: 0 });
