@@ -181,6 +181,22 @@ test('no smoke shows behind a wall', async () => {
   expect(seen / smokes.length).toBeGreaterThan(200);
 });
 
+test('the ground that a team sees is coloured where it lies, and nothing off the map', async () => {
+  const { page, played, artifact } = board;
+  const [x, y] = played.map.facts.regions.house!.center!;
+  const tick = artifact.rounds[1]!.freezeEndTick;
+  const pixels = await page.evaluate(([at, point]) => window.boardOnPage.seenPixels(at, point, 150), [
+    tick,
+    { x, y },
+  ] as const);
+  const center = worldToRadar(cal, x, y);
+  const distances = pixels.map((pixel) => Math.hypot(pixel.x - center.x, pixel.y - center.y));
+  expect(distances.length).toBeGreaterThan(500);
+  // 150 units, and the soft edge.
+  expect(Math.max(...distances)).toBeLessThan(38);
+  expect(Math.min(...distances)).toBeLessThan(2);
+});
+
 test('the board rests while nothing moves', async () => {
   const { page, artifact } = board;
   await page.evaluate((tick) => window.boardOnPage.show(tick), artifact.rounds[1]!.freezeEndTick);

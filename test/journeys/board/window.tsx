@@ -3,11 +3,13 @@ import '../../../src/components/app/styles.css';
 import { applyThemePreset } from '../../../src/components/theme/apply-theme.ts';
 import { currentThemePalette } from '../../../src/components/theme/theme-palettes.ts';
 import { BoardCanvas } from '../../../src/components/video-player/minimap/board-canvas.tsx';
+import { sightClass } from '../../../src/components/video-player/minimap/los-raster.ts';
 import { readMapData } from '../../../src/components/video-player/minimap/read-map-data.ts';
 import { radarBitmap } from '../../../src/components/video-player/minimap/radar-cache.ts';
 import type { BoardInputs, ReplayBoard } from '../../../src/components/video-player/minimap/replay-board.ts';
 import { RoundStore } from '../../../src/components/video-player/minimap/round-data.ts';
 import { parseMapFacts } from '../../../src/shared/maps/map-facts.ts';
+import type { RadarPoint } from '../../../src/shared/maps/radar-calibration.ts';
 import type { ArtifactRound, ArtifactRoundSlice } from '../../../src/shared/records/artifact.ts';
 import type { ThemeMode } from '../../../src/shared/theme/presets.ts';
 import type { MatchOnPage } from '../board-page.ts';
@@ -23,8 +25,10 @@ export type BoardOnPage = {
   timePaints(tick: number, count: number): Promise<{ paints: number[]; bare: number[]; players: number }>;
   /** Goes to a round that isn't loaded yet. Answers the ms until its first picture stood there. */
   timeRound(round: number, tick: number): Promise<number>;
-  /** Where a smoke can be seen, in radar pixels: what changes when it is left out. */
-  smokePixels(tick: number, entityId: number): Promise<{ x: number; y: number }[]>;
+  /** Where the smoke of an entity can be seen, in radar pixels: what changes when it is left out. */
+  smokePixels(tick: number, entityId: number): Promise<RadarPoint[]>;
+  /** Where the board is coloured when a team sees the ground around a world point. */
+  seenPixels(tick: number, point: RadarPoint, reachUnits: number): Promise<RadarPoint[]>;
 };
 
 declare global {
@@ -85,9 +89,30 @@ const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
   levelPin: null,
   trail: { seconds: 4, strength: 1 },
   autoCamera: false,
+  layers: {},
   onRound() {},
   onLevel() {},
 };
+
+/** What something adds to the picture, in radar pixels. */
+async function changedPixels(tick: number, put: (isThere: boolean) => void): Promise<RadarPoint[]> {
+  const { canvas } = page.board;
+  const pictureWith = async (isThere: boolean) => {
+    put(isThere);
+    await page.show(tick);
+    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data;
+  };
+  const [without, full] = [await pictureWith(false), await pictureWith(true)];
+  const { scale, left, top } = page.board.painted!;
+  const found = [];
+  for (let at = 0; at < full.length; at += 4) {
+    if (Math.abs(full[at]! - without[at]!) < 6) continue;
+    const x = (at / 4) % canvas.width;
+    const y = Math.floor(at / 4 / canvas.width);
+    found.push({ x: (x + 0.5 - left) / scale, y: (y + 0.5 - top) / scale });
+  }
+  return found;
+}
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 const page: BoardOnPage = (window.boardOnPage = {
@@ -133,26 +158,26 @@ const page: BoardOnPage = (window.boardOnPage = {
     return { paints, bare, players: board.painted!.dots.length };
   },
   async smokePixels(tick, entityId) {
-    const { board } = page;
-    const { width, height } = board.canvas;
-    const pixelsAt = async () => {
+    const round = async () => {
       await page.show(tick);
-      return board.canvas.getContext('2d')!.getImageData(0, 0, width, height).data;
+      return page.board.painted!.round.data;
     };
-    const full = await pixelsAt();
-    const { data } = board.painted!.round;
+    const data = await round();
     const { utility } = data;
-    data.utility = utility!.filter(({ smokeVoxels }) => smokeVoxels?.entityId !== entityId);
-    const without = await pixelsAt();
-    data.utility = utility;
-    const { scale, left, top } = board.painted!;
-    const found = [];
-    for (let at = 0; at < full.length; at += 4) {
-      if (Math.abs(full[at]! - without[at]!) < 6) continue;
-      const pixel = at / 4;
-      found.push({ x: ((pixel % width) + 0.5 - left) / scale, y: (Math.floor(pixel / width) + 0.5 - top) / scale });
-    }
-    return found;
+    return changedPixels(tick, (isThere) => {
+      data.utility = isThere ? utility : utility!.filter(({ smokeVoxels }) => smokeVoxels?.entityId !== entityId);
+    });
+  },
+  async seenPixels(tick, { x, y }, reachUnits) {
+    const nav = map.grid!;
+    const isNear = (cell: number) =>
+      Math.hypot(
+        nav.originX + (nav.cellIx[cell]! + 0.5) * nav.gridWorld - x,
+        nav.originY - (nav.cellIy[cell]! + 0.5) * nav.gridWorld - y,
+      ) < reachUnits;
+    const classes = [Uint8Array.from(nav.cellIx, (_, cell) => (isNear(cell) ? sightClass.ct : sightClass.none))];
+    const seen = { nav, classes, fogMask: { CT: true, T: false }, key: `${x} ${y}` };
+    return changedPixels(tick, (isThere) => page.update({ layers: isThere ? { seen } : {} }));
   },
   async timeRound(round, tick) {
     page.update({ store: openRounds() });

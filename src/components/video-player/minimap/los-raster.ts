@@ -8,21 +8,24 @@ import { type BoardView, homeView } from './board-view.ts';
 /** Which teams see a cell. */
 export const sightClass = { none: 0, ct: 1, t: 2, both: 3 } as const;
 
-export type LosInput = {
+export type SeenGround = {
+  nav: NavGrid;
+  /** The sight class of each nav cell, a list for each floor. */
+  classes: readonly Uint8Array[];
+  fogMask: Record<Side, boolean>;
+  /** Changes whenever the ground that is seen does. */
+  key: string;
+};
+
+export type LosInput = SeenGround & {
   ctx: CanvasRenderingContext2D;
   /** Canvas pixels a radar pixel, before the view. */
   s: number;
   /** Keeps the raster where the map is. */
   radarImg: CanvasImageSource;
-  /** The floor of each nav cell's classes: one list a floor, by cell. */
-  classes: readonly Uint8Array[];
-  nav: NavGrid;
   cal: RadarCalibration;
   level: number;
-  fogMask: Record<Side, boolean>;
   palette: ThemePalette;
-  /** Changes whenever anything above does. */
-  rasterKey: string;
 };
 
 type FogPass = { accepts(seenBy: number): boolean; color: number };
@@ -65,7 +68,8 @@ export class LosRaster {
   }
 
   drawLoS(input: LosInput) {
-    const { ctx, s, rasterKey } = input;
+    const { ctx, s, key, level, palette } = input;
+    const rasterKey = [key, level, palette.presetId, palette.mode].join('|');
     const side = Math.round(radarSizePx * s);
     if (this.scratch.width !== side) {
       this.scratch.width = this.scratch.height = side;

@@ -8,6 +8,9 @@ import { BoardViewModel } from './board-view-model.ts';
 import { boardViewStore } from './board-view-store.ts';
 import type { MapCamera } from './board-view.ts';
 import { FloatingMinimap } from './floating-minimap.tsx';
+import { LegendButton } from './legend-card.tsx';
+import { LosKey } from './los-key.tsx';
+import { noMapLayers } from './map-layers.ts';
 import type { ReplayBoard } from './replay-board.ts';
 import { savePicture } from './save-picture.ts';
 import { useMapData, useRounds } from './use-board-data.ts';
@@ -37,6 +40,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
   const map = useMapData(mapName);
 
   const isFull = mode === 'full';
+  const layers = noMapLayers;
   const onBoard = useCallback(
     (shown: ReplayBoard | null) => {
       board.current = shown;
@@ -66,6 +70,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       mode={mode}
       povSteamId={snapshot?.povSteamId}
       levelPin={view.levelPin2d}
+      layers={layers}
       trail={view.showTrails ? { seconds: view.trailSeconds, strength: 1 } : undefined}
       onRound={noRound}
       onLevel={setLevel}
@@ -87,6 +92,8 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       <div data-nodrag className="absolute bottom-13 left-3">
         {chip}
       </div>
+      {layers.seen && <LosKey fog={layers.seen.fogMask} />}
+      {layers.legend && <LegendButton model={layers.legend} />}
       <BoardTools
         view={view}
         level={level}

@@ -24,7 +24,9 @@ import { fallbackCalibration } from './fallback-calibration.ts';
 import { type BoardLayout, type BoardMode, type ControlInsets, frameGeometry } from './frame-geometry.ts';
 import type { LayerContext } from './layer-context.ts';
 import type { MapData } from './read-map-data.ts';
-import { paintBoard, type Sight } from './paint-board.ts';
+import { LosRaster } from './los-raster.ts';
+import type { MapLayers } from './map-layers.ts';
+import { paintBoard } from './paint-board.ts';
 import type { PlayerDot } from './player-dots.ts';
 import { loadedRadarBitmap } from './radar-cache.ts';
 import { themedRadar } from './radar-tints.ts';
@@ -50,7 +52,7 @@ export type BoardInputs = {
   trail: LayerContext['trail'];
   /** The view follows the players who fight. */
   autoCamera: boolean;
-  sight?: Sight;
+  layers: MapLayers;
   insets?: ControlInsets;
   palette: ThemePalette;
   reducedMotion: boolean;
@@ -88,6 +90,7 @@ export class ReplayBoard {
   private inputs: BoardInputs | undefined;
   private readonly loop: BoardLoop;
   private readonly ground = new BoardGround();
+  private readonly los = new LosRaster();
   private readonly smokes = new SmokeLayer();
   private readonly tags = createTagMemory();
   private layout: BoardLayout | undefined;
@@ -266,6 +269,11 @@ export class ReplayBoard {
     const backgroundAlpha = isFull ? 1 : 0.88;
     const place = { cal, level, frame, scale, left, top, palette };
     this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
+    if (radar && inputs.layers.seen) {
+      this.los.setBoardView({ scale: view.scale, x: left, y: top });
+      const s = frame.side / radarSizePx;
+      this.los.drawLoS({ ...inputs.layers.seen, ctx, s, radarImg: radar, cal, level, palette });
+    }
     if (!shown) return;
 
     const dots = paintBoard(
@@ -277,7 +285,7 @@ export class ReplayBoard {
         povSteamId: inputs.povSteamId,
         cssSide,
         trail: inputs.trail,
-        sight: inputs.sight,
+        sight: inputs.layers.sight,
         tagMemory: this.tags,
         tagAvoid,
         hasNames: isFull,
