@@ -54,6 +54,7 @@ export function FloatingMinimap({ children, chip, onEnlarge }: FloatingMinimapPr
         >
           <div className="relative aspect-square">{children}</div>
           <div
+            data-picture-cover
             onPointerDown={start('move')}
             {...handlers}
             style={{ height: minimapBarPx }}

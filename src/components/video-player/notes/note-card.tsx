@@ -45,12 +45,8 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
       )}
     >
       <header className="flex h-4 items-center gap-2">
-        <Press
-          onClick={() => onOpen(note)}
-          aria-label={`Go to ${name}`}
-          className="flex gap-2 font-stretch-semi-condensed"
-        >
-          {label.round && <span className="font-semibold">{label.round}</span>}
+        <Press onClick={() => onOpen(note)} tip="Go there" className="flex gap-2 font-stretch-semi-condensed">
+          {label.round && <span className="font-semibold">{label.round}</span>}{' '}
           <span className="text-muted-foreground">{label.time}</span>
         </Press>
         <span className="ml-auto truncate text-muted-foreground group-hover/row:invisible">{author}</span>

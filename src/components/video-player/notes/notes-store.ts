@@ -127,6 +127,12 @@ export class NotesStore {
     return failed?.status === 'failed' ? this.submit(key) : Promise.resolve(false);
   }
 
+  /** Takes back a note that couldn't be stored. */
+  giveUp(key: string) {
+    const failed = this.pending.find((note) => note.key === key && note.status === 'failed');
+    if (failed) this.drop(key);
+  }
+
   /** Takes a row out that isn't stored, or whose note is gone. */
   remove({ id, videoSrc, createdAt, preview }: NoteRow) {
     this.drop(id);

@@ -8,14 +8,21 @@ type TagTextAreaProps = Omit<ComponentProps<'textarea'>, 'onChange' | 'value' | 
   /** Of the note: old ones have other tags. */
   version: number | undefined;
   onChange(value: string): void;
+  /** Tailwind's class for its height. */
+  height?: string;
 };
 
 const words = 'col-start-1 row-start-1 min-w-0 p-2 text-base wrap-break-word whitespace-pre-wrap';
 
 /** Typed text that shows its tags: the same words lie over the field, which keeps only its caret. */
-export function TagTextArea({ label, value, version, onChange, ...area }: TagTextAreaProps) {
+export function TagTextArea({ label, value, version, onChange, height = 'h-50', ...area }: TagTextAreaProps) {
   return (
-    <div className="grid h-50 overflow-y-auto rounded-sm border border-input bg-field focus-within:border-ring focus-within:outline focus-within:outline-ring">
+    <div
+      className={cx(
+        'grid overflow-y-auto rounded-sm border border-input bg-field focus-within:border-ring focus-within:outline focus-within:outline-ring',
+        height,
+      )}
+    >
       <textarea
         {...area}
         aria-label={label}

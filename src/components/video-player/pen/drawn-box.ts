@@ -17,5 +17,8 @@ export function mapBox(board: ReplayBoard | null): Box | undefined {
 export function drawnBox(space: DrawSpace, layer: Element, board: ReplayBoard | null): Box | undefined {
   if (space === 'board') return mapBox(board);
   if (space === 'stage') return undefined;
-  return layer.closest('[data-picture-stage]')?.querySelector('[data-picture-box]')?.getBoundingClientRect();
+  const picture = layer.closest('[data-picture-stage]')?.querySelector('[data-picture-box]');
+  if (!picture) return undefined;
+  const { left, top, width, height } = picture.getBoundingClientRect();
+  return { left, top, width, height };
 }

@@ -31,6 +31,8 @@ export class PenLayer {
     const listening = new AbortController();
     const { signal } = listening;
     canvas.addEventListener('pointerdown', (event) => this.down(event), { signal });
+    // The focus stays where the user writes.
+    canvas.addEventListener('mousedown', (event) => event.preventDefault(), { signal });
     canvas.addEventListener('pointermove', (event) => this.move(event), { signal });
     canvas.addEventListener('pointerup', () => this.up(), { signal });
     canvas.addEventListener('pointercancel', () => this.up(), { signal });

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { useShortcut } from '../../keys/use-shortcut.ts';
 import { usage } from '../../usage/usage.ts';
 import type { ReplayBoard } from '../minimap/replay-board.ts';
@@ -16,10 +16,15 @@ export function togglePen(pen: PenModel) {
 
 const spaceOf = { pov: 'picture', '2d': 'board', '3d': 'stage' } as const;
 
-type PenOnStageProps = { pen: PenModel; view: ReplayView; board(): ReplayBoard | null };
+type PenOnStageProps = {
+  pen: PenModel;
+  view: ReplayView;
+  board(): ReplayBoard | null;
+  /** Beside the pen's own. */ tools?: ReactNode;
+};
 
 /** Draws over the recording, or on the board's map, where a drawing stays in its place when the map is moved. */
-export function PenOnStage({ pen, view, board }: PenOnStageProps) {
+export function PenOnStage({ pen, view, board, tools }: PenOnStageProps) {
   const layer = useRef<HTMLDivElement>(null);
   const space = spaceOf[view];
   const { isOn } = useSyncExternalStore(pen.subscribe, pen.getState);
@@ -32,7 +37,8 @@ export function PenOnStage({ pen, view, board }: PenOnStageProps) {
     <div ref={layer} className="pointer-events-none absolute inset-0">
       <DrawingOverlay pen={pen} boxOf={() => drawnBox(space, layer.current!, board())} />
       {isOn && (
-        <div data-picture-cover className="pointer-events-auto absolute top-2 right-5">
+        <div data-picture-cover className="pointer-events-auto absolute top-2 right-5 flex gap-1">
+          {tools}
           <PenBar pen={pen} hasTools />
         </div>
       )}

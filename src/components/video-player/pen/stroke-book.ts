@@ -16,6 +16,8 @@ export type ShownStroke = PenStroke & {
  */
 export type StrokeBook = {
   shown(space: DrawSpace): readonly ShownStroke[];
+  /** When each shown stroke was drawn, where that is known. */
+  times?(space: DrawSpace): readonly StrokeTime[];
   subscribe(listener: () => void): () => void;
   /** One action of the user, undone as a whole. */
   commit(strokes: readonly PenStroke[], space: DrawSpace, time: StrokeTime): void;
@@ -48,7 +50,6 @@ export class LocalStrokes implements StrokeBook {
     return this.in(space).flatMap(({ key, strokes }) => strokes.map((stroke) => ({ ...stroke, key })));
   }
 
-  /** When each shown stroke was drawn. */
   times(space: DrawSpace): StrokeTime[] {
     return this.in(space).flatMap(({ time, strokes }) => strokes.map(() => time));
   }

@@ -7,6 +7,8 @@ import { cx } from '../../kit/class-names.ts';
 import { OverRecording } from '../../kit/over-recording.tsx';
 import { CoverageCard } from '../coverage/coverage-card.tsx';
 import { PenOnStage } from '../pen/pen-on-stage.tsx';
+import { PinTool } from '../notes/pin/pin-tool.tsx';
+import { PinnedNotes } from '../notes/pin/pinned-notes.tsx';
 import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
 import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
@@ -78,6 +80,7 @@ export function Stage({
   );
   const openBoard = () => replayView.setReplayView('2d');
   const isFull = Boolean(boardView) && mode === 'full';
+  const noMap = isFull && board === '2d' ? undefined : 'Open the 2D board to pin comments on its map';
   return (
     <OverRecording
       ref={root}
@@ -98,7 +101,14 @@ export function Stage({
         <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
-      <PenOnStage key={match.path} pen={shared.pen} view={isFull ? board : 'pov'} board={shared.replayBoard} />
+      {!noMap && <PinnedNotes {...shared} />}
+      <PenOnStage
+        key={match.path}
+        pen={shared.pen}
+        view={isFull ? board : 'pov'}
+        board={shared.replayBoard}
+        tools={<PinTool {...shared} unavailable={noMap} />}
+      />
     </OverRecording>
   );
 }

@@ -1,0 +1,142 @@
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect } from 'vitest';
+import type { Sidecar } from '../../src/shared/records/sidecar.ts';
+import { writeMatch } from '../pretend/match-maker/write-match.ts';
+import type { PretendPc } from '../pretend/pretend-pc.ts';
+import type { BrowserApp } from './browser-app.ts';
+import { journey } from './journey.ts';
+import { seriousFaults } from './serious-faults.ts';
+
+const made = mkdtempSync(join(tmpdir(), 'tolvanex-notes-'));
+beforeAll(() => writeMatch(made, { rounds: 1, name: 'Match' }), 120_000);
+afterAll(() => rmSync(made, { recursive: true, force: true }));
+
+/** Opens the match at a time of its video, in a library of its own. */
+async function openMatch(pc: PretendPc, app: BrowserApp, seconds: number) {
+  const library = join(pc.folder, 'Matches');
+  cpSync(made, library, { recursive: true, preserveTimestamps: true });
+  pc.writeSettings({ onboardingComplete: true, outputPath: library });
+  const sidecar = () => JSON.parse(readFileSync(join(library, 'Match.json'), 'utf8')) as Sidecar;
+  await app.open();
+  const { page } = app;
+  await page.locator('nav [aria-current=page]').waitFor();
+  await page.evaluate((hash) => (location.hash = hash), `#/review/${sidecar().metadata!.id}?time=${seconds}`);
+  const isThere = (at: number) => {
+    const video = document.querySelector('video');
+    return video && !video.seeking && video.readyState >= 2 && Math.abs(video.currentTime - at) < 0.1;
+  };
+  await page.waitForFunction(isThere, seconds);
+  return { page, library, notes: () => sidecar().notes ?? [] };
+}
+
+type Spot = { x: number; y: number };
+
+/** From one spot of the recording's picture to another. */
+async function drawLine(page: Page, from: Spot, to: Spot) {
+  const box = (await page.locator('[data-picture-box]').boundingBox())!;
+  await page.mouse.move(box.x + from.x * box.width, box.y + from.y * box.height);
+  await page.mouse.down();
+  await page.mouse.move(box.x + to.x * box.width, box.y + to.y * box.height, { steps: 8 });
+  await page.mouse.up();
+}
+
+/** How far spots of a picture are from the same spots of the recording's own frame, 0 to 255. */
+const differences = (page: Page, picture: string, spots: readonly Spot[]) =>
+  page.evaluate(
+    async ([data, places]) => {
+      const image = await createImageBitmap(await (await fetch(data)).blob());
+      const colorsOf = (source: CanvasImageSource) => {
+        const canvas = new OffscreenCanvas(640, 360);
+        const context = canvas.getContext('2d')!;
+        context.drawImage(source, 0, 0, 640, 360);
+        return places.map(({ x, y }) => Array.from(context.getImageData(x * 640 - 4, y * 360 - 1, 9, 3).data));
+      };
+      const shown = colorsOf(image);
+      return colorsOf(document.querySelector('video')!).map((frame, i) =>
+        Math.max(...frame.map((value, at) => Math.abs(value - shown[i]![at]!))),
+      );
+    },
+    [picture, spots] as const,
+  );
+
+const asData = (bytes: Buffer, type: string) => `data:image/${type};base64,${bytes.toString('base64')}`;
+
+// The recording's picture is empty there.
+const line = { from: { x: 0.6, y: 0.85 }, to: { x: 0.9, y: 0.85 } };
+const onLine = { x: 0.75, y: 0.85 };
+
+journey.for([
+  { name: 'put together', grabs: false },
+  { name: 'grabbed from the window', grabs: true },
+])('a note with a drawing is listed at once and stored with its picture, $name', async ({ grabs }, { pc, app }) => {
+  const { page, library, notes } = await openMatch(pc, app, 20);
+  if (grabs) {
+    await page.exposeFunction('takeScreenshot', async (clip: { x: number; y: number; width: number; height: number }) =>
+      (await page.screenshot({ clip })).toString('base64'),
+    );
+    await page.evaluate(() => {
+      const { takeScreenshot } = window as unknown as { takeScreenshot(rect: object): Promise<string> };
+      window.windowBridge!.grabPicture = async (rect) =>
+        Uint8Array.from(atob(await takeScreenshot(rect)), (sign) => sign.charCodeAt(0));
+    });
+  }
+  const box = (await page.locator('[data-picture-box]').boundingBox())!;
+  const button = (await page.getByRole('region', { name: 'Minimap' }).getByRole('button').first().boundingBox())!;
+  const onButton = {
+    x: (button.x + button.width / 2 - box.x) / box.width,
+    y: (button.y + button.height / 2 - box.y) / box.height,
+  };
+  await page.keyboard.press('b');
+  await drawLine(page, line.from, line.to);
+  const seen = asData(await page.screenshot({ clip: box }), 'png');
+  expect(Math.min(...(await differences(page, seen, [onLine, onButton])))).toBeGreaterThan(50);
+
+  await page.keyboard.press('Control+n');
+  await page.getByRole('textbox', { name: 'Note' }).fill('Wait for the flash #patience');
+  await page.getByRole('img', { name: 'The moment of this note' }).waitFor();
+  await app.screenshot('note-composer');
+  await page.keyboard.press('Control+Enter');
+  const row = page.getByRole('article').filter({ hasText: 'Wait for the flash' });
+  expect(await row.count()).toBe(1);
+  await expect.poll(notes).toMatchObject([{ v: 2, timestamp: 20, drawing: [{ points: [0.6, 0.85, 0.9, 0.85] }] }]);
+  expect(await row.count()).toBe(1);
+  await app.screenshot('note');
+  expect(await seriousFaults(page)).toEqual([]);
+
+  const { image, thumb } = notes()[0]!.snapshot!;
+  const pictures = join(library, 'Match.notes');
+  expect(new Set(readdirSync(pictures))).toEqual(new Set([image, thumb]));
+  expect([image, thumb]).toEqual([expect.stringMatching(/^[^.]+\.webp$/), expect.stringMatching(/\.thumb\.webp$/)]);
+  const stored = asData(readFileSync(join(pictures, image!)), 'webp');
+  expect(Math.max(...(await differences(page, stored, [onLine, onButton])))).toBeLessThan(16);
+
+  await row.hover();
+  await row.getByRole('button', { name: 'Delete' }).click();
+  await page.waitForTimeout(450);
+  await row.getByRole('button', { name: 'Delete note' }).click();
+  await expect.poll(() => row.count()).toBe(0);
+  expect(notes()).toMatchObject([{ deletedAt: expect.any(Number) }]);
+  expect(existsSync(join(pictures, image!))).toBe(false);
+});
+
+journey('a note that cannot be written stays in the list until it can', async ({ pc, app }) => {
+  const { page, library, notes } = await openMatch(pc, app, 20);
+  app.expectedErrors.push(/Could not change the notes/);
+  // Keeps everybody from writing the match's file, root too.
+  const obstacle = join(library, 'Match.json.tmp');
+  mkdirSync(obstacle);
+  await page.keyboard.press('Control+n');
+  await page.getByRole('textbox', { name: 'Note' }).fill('Late');
+  await page.keyboard.press('Control+Enter');
+  const row = page.getByRole('article').filter({ hasText: 'Late' });
+  await row.getByText("Couldn't save this note.").waitFor();
+  await app.screenshot('note-failed');
+  rmdirSync(obstacle);
+  await row.getByRole('button', { name: 'Try again' }).click();
+  await expect.poll(notes).toMatchObject([{ content: 'Late' }]);
+  await expect.poll(() => row.getByRole('alert').count()).toBe(0);
+  expect(await row.count()).toBe(1);
+});
