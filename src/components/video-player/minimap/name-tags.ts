@@ -156,12 +156,13 @@ export function drawNameTags(
       halo: palette.nameHalo,
       haloWidth: haloPx * pixel,
     });
+  const inkOf = ({ color }: PlayerDot) => (color === palette.ct ? palette.ctInk : palette.tInk);
   const nameOf = ({ pl, isPov }: PlayerDot) => spriteOf(pl.name, palette.nameInk, isPov ? 700 : 500);
   const tagLines = leads.map((lead): TagLine[] => {
     if (!lead.stacked.length) return [{ name: nameOf(lead) }];
     return [lead, ...lead.stacked]
       .toSorted((a, b) => a.pl.teamNum - b.pl.teamNum || (a.number ?? 0) - (b.number ?? 0))
-      .map((dot) => ({ name: nameOf(dot), number: spriteOf(String(dot.number ?? ''), dot.color, 700) }));
+      .map((dot) => ({ name: nameOf(dot), number: spriteOf(String(dot.number ?? ''), inkOf(dot), 700) }));
   });
   for (const [i, lead] of leads.entries()) {
     const lines = tagLines[i]!;

@@ -4,7 +4,7 @@ import { cachedCanvas } from './radar-cache.ts';
 
 type Picture = CanvasImageSource & { width: number; height: number };
 /** Clear where the map has no ground: the board shows there. */
-export type RadarTint = (radar: string, picture: Picture, palette: ThemePalette) => HTMLCanvasElement | undefined;
+type RadarTint = (radar: string, picture: Picture, palette: ThemePalette) => HTMLCanvasElement | undefined;
 
 const desaturation = 0.8;
 const darkening = 0.42;
@@ -18,8 +18,8 @@ function blank(): [HTMLCanvasElement, CanvasRenderingContext2D] {
 const draw = (ctx: CanvasRenderingContext2D, picture: CanvasImageSource) =>
   ctx.drawImage(picture, 0, 0, radarSizePx, radarSizePx);
 
-/** The radar in its own colours on a light board, lifted off it by a shadow. */
-export const lightRadar: RadarTint = (radar, picture) =>
+/** Lifts the map off a light board by a shadow. */
+const lightRadar: RadarTint = (radar, picture) =>
   picture.width
     ? cachedCanvas(`${radar}|light|${radarSizePx}`, () => {
         const [ground, groundContext] = blank();
@@ -39,7 +39,7 @@ export const lightRadar: RadarTint = (radar, picture) =>
     : undefined;
 
 /** The radar as quiet ground under the data, which has all the colour. */
-export const themedRadar: RadarTint = (radar, picture, { boardBg, mode }) =>
+const themedRadar: RadarTint = (radar, picture, { boardBg, mode }) =>
   picture.width
     ? cachedCanvas([radar, mode, boardBg, desaturation, darkening, radarSizePx].join('|'), () => {
         const isLight = mode === 'light';
@@ -65,3 +65,9 @@ export const themedRadar: RadarTint = (radar, picture, { boardBg, mode }) =>
         return canvas;
       })
     : undefined;
+
+/** The ground that the board draws on. */
+export const radarGround: RadarTint = (radar, picture, palette) => {
+  const ground = themedRadar(radar, picture, palette);
+  return ground && palette.mode === 'light' ? lightRadar(`${radar}|${palette.boardBg}`, ground, palette) : ground;
+};

@@ -29,7 +29,7 @@ import type { MapLayers } from './map-layers.ts';
 import { paintBoard } from './paint-board.ts';
 import type { PlayerDot } from './player-dots.ts';
 import { loadedRadarBitmap } from './radar-cache.ts';
-import { themedRadar } from './radar-tints.ts';
+import { radarGround } from './radar-tints.ts';
 import type { RoundData, RoundStore } from './round-data.ts';
 import { grow, SmokeLayer } from './smoke-layer.ts';
 import { createTagMemory } from './tag-memory.ts';
@@ -265,7 +265,7 @@ export class ReplayBoard {
     const { level } = this;
     const address = map?.radars[level];
     const bitmap = address ? loadedRadarBitmap(address) : undefined;
-    const radar = address && bitmap ? themedRadar(address, bitmap, palette) : undefined;
+    const radar = address && bitmap ? radarGround(address, bitmap, palette) : undefined;
     const backgroundAlpha = isFull ? 1 : 0.88;
     const place = { cal, level, frame, scale, left, top, palette };
     this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
