@@ -90,8 +90,6 @@ const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
   trail: { seconds: 4, strength: 1 },
   autoCamera: false,
   layers: {},
-  onRound() {},
-  onLevel() {},
 };
 
 /** What something adds to the picture, in radar pixels. */

@@ -2,6 +2,9 @@ import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
 import { artifactIdentityOf, demoSummaryOf } from '../../../shared/replay/demo-stamps.ts';
 import { SyncChip } from '../clock/sync-chip.tsx';
 import type { BoardProps } from '../review-parts.ts';
+import { buildRoster, type RosterModel } from '../roster/build-roster.ts';
+import { KillFeed, Roster, type RosterStore } from '../roster/roster.tsx';
+import { FollowedValue } from '../view/followed-value.ts';
 import { BoardCanvas } from './board-canvas.tsx';
 import { BoardTools } from './board-tools.tsx';
 import { BoardViewModel } from './board-view-model.ts';
@@ -12,6 +15,7 @@ import { LegendButton } from './legend-card.tsx';
 import { LosKey } from './los-key.tsx';
 import { noMapLayers } from './map-layers.ts';
 import type { ReplayBoard } from './replay-board.ts';
+import type { RoundData } from './round-data.ts';
 import { savePicture } from './save-picture.ts';
 import { useMapData, useRounds } from './use-board-data.ts';
 
@@ -34,7 +38,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       }),
   );
   const view = useSyncExternalStore(model.subscribe, model.get);
-  const [level, setLevel] = useState(0);
+  const [roster] = useState((): RosterStore => new FollowedValue<RosterModel | null>(null));
   const { info, store, isMissing } = useRounds(path, snapshot !== undefined, wake);
   const mapName = snapshot?.mapName;
   const map = useMapData(mapName);
@@ -56,6 +60,10 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
     if (view.autoCamera) model.change({ autoCamera: false });
     keepCamera(mapCamera);
   };
+  const onMoment = ({ data, ser, sideInput }: RoundData, tick: number) => {
+    const rounds = info?.rounds ?? [];
+    roster.set(buildRoster({ data, ser, sideInput, rounds, tick, displayPovSteamId: snapshot?.povSteamId }));
+  };
   const canvas = (
     <BoardCanvas
       onBoard={onBoard}
@@ -72,8 +80,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       levelPin={view.levelPin2d}
       layers={layers}
       trail={view.showTrails ? { seconds: view.trailSeconds, strength: 1 } : undefined}
-      onRound={noRound}
-      onLevel={setLevel}
+      onMoment={isFull ? onMoment : undefined}
       autoCamera={isFull && view.autoCamera}
       onCamera={isFull ? onCamera : undefined}
     />
@@ -87,25 +94,25 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
     );
   }
   return (
-    <section aria-label="2D board" className="relative size-full overflow-hidden">
+    <section aria-label="2D board" className="relative size-full overflow-hidden [container-type:size]">
       {canvas}
-      <div data-nodrag className="absolute bottom-13 left-3">
-        {chip}
-      </div>
+      <Roster store={roster} />
+      <div className="absolute bottom-13 left-3">{chip}</div>
       {layers.seen && <LosKey fog={layers.seen.fogMask} />}
       {layers.legend && <LegendButton model={layers.legend} />}
-      <BoardTools
-        view={view}
-        level={level}
-        mapName={mapName}
-        onChange={(changes) => model.change(changes)}
-        onSavePicture={() => board.current && void savePicture(board.current.canvas, path)}
-      />
+      <div className="absolute right-3 bottom-3 flex flex-col items-end gap-2">
+        <KillFeed store={roster} />
+        <BoardTools
+          view={view}
+          mapName={mapName}
+          onChange={(changes) => model.change(changes)}
+          onSavePicture={() => board.current && void savePicture(board.current.canvas, path)}
+        />
+      </div>
     </section>
   );
 }
 
-const noRound = () => {};
 const keepCameraMs = 400;
 
 /** Calls once things have been quiet for a while. */

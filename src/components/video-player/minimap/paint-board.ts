@@ -5,6 +5,7 @@ import { tickrateOf } from '../../../shared/game-constants.ts';
 import { type PlayerSample, samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import { playerNumbers } from '../../../shared/replay/players.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
+import { blindShare } from './blind-share.ts';
 import { drawBomb, drawBombProgress, drawC4Box } from './bomb-layer.ts';
 import { drawGrenadeBursts } from './burst-layer.ts';
 import { drawDoors } from './door-layer.ts';
@@ -64,7 +65,6 @@ const readableSide = 400;
 const usualSide = 520;
 const dotPx = 9.5;
 const namePx = 11;
-const longestBlindSeconds = 2.5;
 
 export function contextOf(scene: BoardScene): LayerContext {
   const { ctx, cal, round, tick, level, frame, cssSide, scale, sight } = scene;
@@ -154,13 +154,9 @@ function dressDots(context: LayerContext): PlayerDot[] {
     dot.alpha = levelAlpha(dot.smp.z) * playerIntelAlpha(steamId);
     dot.number = cssSide >= readableSide ? (numbers.get(steamId) ?? null) : null;
     dot.carrier = bombState.carrierSteamId === steamId;
+    const fraction = blindShare(data.blinds ?? [], steamId, tick, tickrate);
+    dot.blind = fraction > 0 ? { fraction } : null;
     dot.led = bombAction?.playerSteamId === steamId;
-  }
-  for (const { tick: blindTick, victimSteamId, duration } of data.blinds ?? []) {
-    const left = duration - (tick - blindTick) / tickrate;
-    const dot = dots.find(({ pl }) => pl.steamId === victimSteamId);
-    if (!dot || blindTick > tick || left <= 0) continue;
-    dot.blind = { fraction: Math.max(dot.blind?.fraction ?? 0, Math.min(1, left / longestBlindSeconds)) };
   }
   return dots;
 }

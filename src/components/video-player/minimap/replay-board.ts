@@ -56,14 +56,15 @@ export type BoardInputs = {
   insets?: ControlInsets;
   palette: ThemePalette;
   reducedMotion: boolean;
-  onRound(round: number): void;
+  /** A few times a second of the match. */
+  onMoment?(round: RoundData, tick: number): void;
   /** The user moved the map. */
   onCamera?(camera: MapCamera): void;
-  onLevel(level: number): void;
 };
 
 /** Between two moves that follow the action. */
 const followMs = 900;
+const momentsPerSecond = 8;
 const longestStepSeconds = 0.25;
 /** Tags glide for a moment after anything changed. */
 const settleMs = 400;
@@ -103,6 +104,7 @@ export class ReplayBoard {
   private level = 0;
   private prepared: RoundData | undefined;
   private lastFollowMs = 0;
+  private moment = '';
 
   constructor(canvas: HTMLCanvasElement) {
     this.canvas = canvas;
@@ -215,7 +217,6 @@ export class ReplayBoard {
         : inputs.rounds?.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
     if (round && round.round !== this.currentRound) {
       this.currentRound = round.round;
-      inputs.onRound(round.round);
     }
     if (tick === undefined || !inputs.rounds) {
       this.drawMessage(
@@ -297,6 +298,13 @@ export class ReplayBoard {
     );
     this.painted = { tick, round: shown, dots, cal, scale, left, top };
     if (!isFull) return;
+    const moment = `${shown.data.round.round}:${Math.floor((tick / tickrateOf(shown.data)) * momentsPerSecond)}`;
+    if (moment !== this.moment && inputs.onMoment) {
+      inputs.onMoment(shown, tick);
+      // What it shows may cover other parts of the board now.
+      this.layout = undefined;
+    }
+    this.moment = moment;
     if (inputs.autoCamera) this.follow(shown, view, tick, nowMs);
     const { round, bomb = [] } = shown.data;
     const clock = clockDisplayAt(tick, round, tickrateOf(shown.data), bomb);
@@ -320,7 +328,7 @@ export class ReplayBoard {
 
   /** The pinned floor, else that of the player shown, else the one with most players. */
   private chooseLevel(
-    { levelPin, povSteamId, onLevel }: BoardInputs,
+    { levelPin, povSteamId }: BoardInputs,
     cal: RadarCalibration,
     shown: RoundData | undefined,
     tick: number,
@@ -336,7 +344,6 @@ export class ReplayBoard {
     }
     if (level === null || level === this.level) return;
     this.level = level;
-    onLevel(level);
   }
 
   /** While the page has nothing else to do: fetches the rounds beside this one, and grows its clouds. */
