@@ -17,20 +17,21 @@ export function servePort<R extends AnyTRPCRouter>(
   ctx: inferRouterContext<R>,
   onFailure: OnFailure = () => {},
 ) {
-  const running = new Map<number, RunningCall>();
+  /** Not a Map, for the reason that the client's link gives. */
+  const running: Record<number, RunningCall> = {};
   port.onState((open) => {
-    if (!open) for (const call of running.values()) call.abort();
+    if (!open) for (const call of Object.values(running)) call.abort();
   });
   port.onMessage((request: Request) => {
-    if (request.type === 'stop') running.get(request.id)?.abort();
-    else if (request.type === 'taken') running.get(request.id)?.taken(request.count);
+    if (request.type === 'stop') running[request.id]?.abort();
+    else if (request.type === 'taken') running[request.id]?.taken(request.count);
     else void answer(request);
   });
 
   async function answer({ id, type, path, input, lastEventId }: Call) {
     const call = new RunningCall();
     const { signal } = call;
-    running.set(id, call);
+    running[id] = call;
     const reply = (message: object) => {
       if (!signal.aborted) port.post({ id, ...message });
     };
@@ -62,7 +63,7 @@ export function servePort<R extends AnyTRPCRouter>(
       onFailure(path, error);
       reply({ kind: 'error', error: getErrorShape({ config: router._def._config, error, type, path, input, ctx }) });
     } finally {
-      running.delete(id);
+      delete running[id];
     }
   }
 }

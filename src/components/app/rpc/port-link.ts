@@ -8,14 +8,15 @@ type PendingCall = { send(): void; lost(): void; reply(reply: Reply): void };
 /** The one client link: calls travel over any port. After a lost connection,
  *  queries and subscriptions are sent again; a mutation that was sent fails. */
 export function portLink<R extends AnyTRPCRouter>(port: Port): TRPCLink<R> {
-  const calls = new Map<number, PendingCall>();
+  // Not a Map: while it is busy, V8 keeps alive what was deleted from it, and would spend half its time on that.
+  const calls: Record<number, PendingCall> = {};
   let open = false;
   let lastId = 0;
-  port.onMessage((reply: Reply) => calls.get(reply.id)?.reply(reply));
+  port.onMessage((reply: Reply) => calls[reply.id]?.reply(reply));
   port.onState((isOpen) => {
     if (isOpen === open) return;
     open = isOpen;
-    for (const call of Array.from(calls.values())) isOpen ? call.send() : call.lost();
+    for (const call of Object.values(calls)) isOpen ? call.send() : call.lost();
   });
 
   return () =>
@@ -28,13 +29,13 @@ export function portLink<R extends AnyTRPCRouter>(port: Port): TRPCLink<R> {
         const state = (state: 'connecting' | 'pending') => {
           if (type === 'subscription') observer.next({ result: { type: 'state', state, error: null } });
         };
-        const fail = (cause: object) => {
-          calls.delete(id);
-          observer.error(TRPCClientError.from(cause as Error));
+        const forget = () => {
+          delete calls[id];
+          signal?.removeEventListener('abort', abort);
         };
-        const end = () => {
-          calls.delete(id);
-          observer.complete();
+        const fail = (cause: object) => {
+          forget();
+          observer.error(TRPCClientError.from(cause as Error));
         };
         const call: PendingCall = {
           send() {
@@ -52,30 +53,36 @@ export function portLink<R extends AnyTRPCRouter>(port: Port): TRPCLink<R> {
           },
           reply(reply) {
             if (reply.kind === 'error') fail(reply);
-            else if (reply.kind === 'done') end();
-            else if (reply.kind === 'reached') lastEventId = reply.eventId;
+            else if (reply.kind === 'answer') {
+              // One value is all that the client waits for; to tell it of the end as well would cost it an exception.
+              forget();
+              observer.next({ result: { type: 'data', data: reply.data } });
+            } else if (reply.kind === 'done') {
+              forget();
+              observer.complete();
+            } else if (reply.kind === 'reached') lastEventId = reply.eventId;
             else if (reply.kind === 'started') {
               observer.next({ result: { type: 'started' } });
               state('pending');
             } else {
               observer.next({ result: { type: 'data', data: reply.data } });
-              if (type !== 'subscription') return end();
-              if (reply.kind === 'data') lastEventId = reply.eventId ?? lastEventId;
-              if (++taken < valuesAhead / 2 || !calls.has(id)) return;
+              lastEventId = reply.eventId ?? lastEventId;
+              if (++taken < valuesAhead / 2 || !(id in calls)) return;
               port.post({ id, type: 'taken', count: taken });
               taken = 0;
             }
           },
         };
         const abort = () => observer.error(TRPCClientError.from(new DOMException('Aborted', 'AbortError')));
-        calls.set(id, call);
+        calls[id] = call;
         signal?.addEventListener('abort', abort, { once: true });
         if (signal?.aborted) abort();
         else if (open) call.send();
         else state('connecting');
         return () => {
-          signal?.removeEventListener('abort', abort);
-          if (calls.delete(id) && open && sent) port.post({ id, type: 'stop' });
+          const isRunning = id in calls;
+          forget();
+          if (isRunning && open && sent) port.post({ id, type: 'stop' });
         };
       });
 }
