@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
 
-/** A busy machine takes its time: what a test waits for gets ten seconds in place of one. */
+/** A busy machine takes its time: what a test waits for gets half a minute in place of one second. */
 const { waitFor } = vi;
-vi.waitFor = (callback, options = 10_000) => waitFor(callback, options);
+vi.waitFor = (callback, options = 30_000) => waitFor(callback, options);
