@@ -1,9 +1,11 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import packageJson from '../../package.json' with { type: 'json' };
+import type { Settings } from '../../src/shared/records/settings.ts';
 import { AppProcess } from '../pretend/app-process.ts';
 import { connectPage } from '../pretend/connect-page.ts';
+import { HeadlessApp } from '../pretend/headless-app.ts';
 import { journey } from './journey.ts';
 
 journey('the headless shell speaks JSON lines, keeps the clock it is given and quits in order', async ({ pc }) => {
@@ -32,6 +34,27 @@ journey('the headless shell speaks JSON lines, keeps the clock it is given and q
   app.write(`${JSON.stringify({ now: Date.UTC(2030, 0, 1) })}\n`);
   expect(await app.quit()).toBe(0);
   expect(app.log.at(-1)).toMatch(/^2030-01-01T00:00:0.*All services cleaned up$/);
+});
+
+journey('settings outlive a restart, and a damaged file', async ({ pc }) => {
+  const app = new HeadlessApp(pc);
+  onTestFinished(() => app.process.end());
+  const storedFolder = async () => {
+    await app.start();
+    const { promise: settings, resolve } = Promise.withResolvers<Settings>();
+    const reading = app.rpc.settings.get.subscribe(undefined, { onData: resolve });
+    const { recordingPath } = await settings;
+    reading.unsubscribe();
+    return recordingPath;
+  };
+  await app.start();
+  expect(await app.rpc.settings.save.mutate({ recordingPath: '/my recordings' })).toEqual({ success: true });
+  await app.process.quit();
+  expect(await storedFolder()).toBe('/my recordings');
+  await app.process.quit();
+  truncateSync(join(pc.profile, 'settings.json'), 10);
+  expect(await storedFolder()).toBe('/my recordings');
+  expect(await app.process.quit()).toBe(0);
 });
 
 journey('a dropped file reaches the main process as a path', async ({ app }) => {
