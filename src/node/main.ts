@@ -11,6 +11,7 @@ import { sightLineBridge } from './services/mapcontrol/sight-line-bridge.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
 import { watchFirstConnection } from './services/startup/first-connection.ts';
 import { serveWindowFiles } from './window-files.ts';
+import { serveTeamStream } from './services/team/online-rooms.ts';
 import { createDeepLinkRouter } from './window/deep-links.ts';
 import { MainWindow } from './window/main-window.ts';
 import { AppTray } from './window/tray.ts';
@@ -40,8 +41,7 @@ export async function startApp(options: AppOptions) {
   if (instance.runsBackgroundWork) await matchSaving.cleanUp({ snapshots: instance.ownsCapture });
   sessionIgnore.start();
   if (instance.ownsCapture) await gameWatch.start();
-  // A checkout must not start with the system.
-  if (shell.packaged) shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
+  shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
 
   const window = new MainWindow({ ...services, instance, isQuitting: () => quit.quitting });
   const tray = new AppTray({
@@ -95,7 +95,7 @@ export async function startApp(options: AppOptions) {
 
   await window.open({
     page: serveWindowFiles(join(import.meta.dirname, '../window')),
-    media: { 'file-stream': serveMediaFiles(() => library.mediaFolders) },
+    media: { 'file-stream': serveMediaFiles(() => library.mediaFolders), 'team-stream': serveTeamStream },
     onPort: (port) => servePort(procedures, port, services, (path, error) => log.error(`${path} failed:`, error)),
     bridge: sightLineBridge,
   });
@@ -106,9 +106,9 @@ export async function startApp(options: AppOptions) {
     window.paintTitleBar();
   });
 
+  const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
   library.start();
   stopUpkeep = startLibraryUpkeep({ ...services, window, instance });
-  const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
   stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;
   if (background) coaching.start();
@@ -125,6 +125,12 @@ export async function startApp(options: AppOptions) {
       warn: log.warn,
     }),
   );
+  // From here on a fault in one service must not cost the match that another one is recording.
+  for (const event of ['uncaughtException', 'unhandledRejection']) {
+    process.on(event, (error) => log.error('Unexpected failure:', error));
+  }
+  // Nor must a closed terminal, to which the log goes as well.
+  process.stderr.on('error', () => {});
 }
 
 /** Online services get to know this install, where the build has their addresses. */

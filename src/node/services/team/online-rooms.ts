@@ -1,5 +1,8 @@
 type Needs = { tell(title: string, body: string): void };
 
+/** Nothing fetches the videos of team mates yet. */
+export const serveTeamStream = async () => new Response('Not available in this version', { status: 404 });
+
 /** Coaching has no service yet: its links are answered with just that. */
 export class CoachingManager {
   private readonly needs: Needs;
