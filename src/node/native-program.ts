@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { extname, join, resolve } from 'node:path';
 
 /** How to start a program: a script with the app's own runtime, anything else by itself. */
-export type ProgramCommand = { command: string; leadingArgs: string[] };
+export type ProgramCommand = { command: string; leadingArgs: string[]; env: NodeJS.ProcessEnv };
 
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 
@@ -12,7 +12,9 @@ export function findNativeProgram(name: string, variable: string): ProgramComman
   const found = [...(chosen ? [resolve(chosen)] : []), ...placesOf(name)].find(isFile);
   if (!found) return null;
   const isScript = /^\.([cm]?js|ts)$/.test(extname(found));
-  return isScript ? { command: process.execPath, leadingArgs: [found] } : { command: found, leadingArgs: [] };
+  // Without the variable, Electron's program would open the app once more.
+  const env = { ...process.env, ELECTRON_RUN_AS_NODE: '1' };
+  return isScript ? { command: process.execPath, leadingArgs: [found], env } : { command: found, leadingArgs: [], env };
 }
 
 function placesOf(name: string): string[] {

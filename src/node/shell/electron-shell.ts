@@ -29,6 +29,7 @@ export function createElectronShell({ profile, mediaSchemes }: Options): Desktop
   ]);
 
   const quitListeners: (() => boolean)[] = [];
+  const mayQuit = () => quitListeners.every((listener) => listener());
   const linkListeners: ((link: string) => void)[] = [];
   const links = process.argv.slice(1);
   let window: AppWindow | undefined;
@@ -41,7 +42,7 @@ export function createElectronShell({ profile, mediaSchemes }: Options): Desktop
   app.on('second-instance', (_event, args) => hear(args.slice(1)));
   app.on('open-url', (_event, link) => hear([link]));
   app.on('before-quit', (event) => {
-    if (quitListeners.every((listener) => listener())) window?.end();
+    if (mayQuit()) window?.end();
     else event.preventDefault();
   });
 
@@ -60,8 +61,9 @@ export function createElectronShell({ profile, mediaSchemes }: Options): Desktop
     },
     async openWindow(options) {
       window = new AppWindow(options);
-      window.onSessionEnd(() => quitListeners.every((listener) => listener()));
-      await window.load();
+      // Asked a second time, the app doesn't wait for a save: the next start finishes it.
+      window.onSessionEnd(() => mayQuit() || mayQuit());
+      window.load();
       return window;
     },
     setTray,

@@ -1,4 +1,4 @@
-import { pack, unpack } from '../../../shared/rpc/codec.ts';
+import { packAlone, unpack } from '../../../shared/rpc/codec.ts';
 import type { Port } from '../../../shared/rpc/port.ts';
 
 /** In Electron the preload script makes a port when the page asks for it, so neither has to wait for the other. */
@@ -14,7 +14,7 @@ export function preloadedPort(): Port {
   });
   window.postMessage('tolvanex:connect', location.origin);
   return {
-    post: (message) => port?.postMessage(pack(message).slice()),
+    post: (message) => port?.postMessage(packAlone(message)),
     onMessage: (listener) => void (onMessage = listener),
     onState(listener) {
       onState = listener;

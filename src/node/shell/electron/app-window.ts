@@ -10,7 +10,7 @@ import {
   session,
   shell,
 } from 'electron';
-import { pack, unpack } from '../../../shared/rpc/codec.ts';
+import { packAlone, unpack } from '../../../shared/rpc/codec.ts';
 import type { Port } from '../../../shared/rpc/port.ts';
 import type { WindowRect } from '../../../shared/rpc/window-bridge.ts';
 import type { MediaHandler, ShellWindow, TitleBar, WindowEvent, WindowOptions } from '../desktop-shell.ts';
@@ -21,6 +21,7 @@ export const pageOrigin = 'app://tolvanex';
 const preload = join(import.meta.dirname, '../preload/preload.cjs');
 const size = { width: 1280, height: 800 };
 const titleBarHeight = 40;
+const reloadMs = 2000;
 /** All that our page may ask the browser for. */
 const permissions = new Set(['fullscreen', 'clipboard-sanitized-write']);
 
@@ -68,8 +69,9 @@ export class AppWindow implements ShellWindow {
     });
   }
 
-  async load() {
-    await this.main.loadURL(`${pageOrigin}/`);
+  /** Nobody waits for it: matches are saved whether the page shows or not. */
+  load() {
+    this.main.loadURL(`${pageOrigin}/`).catch((error) => console.error('The window could not load:', error));
   }
 
   /** From here on windows really close. */
@@ -158,6 +160,12 @@ function createWindow({ titleBar }: WindowOptions, { title, show, drawsHidden }:
   });
   window.setMenuBarVisibility(false);
   const { webContents } = window;
+  // The system may end the page for its memory, and nobody would look at an empty window again.
+  webContents.on('render-process-gone', () => {
+    setTimeout(() => {
+      if (!window.isDestroyed()) webContents.reload();
+    }, reloadMs);
+  });
   webContents.setWindowOpenHandler(({ url }) => {
     if (URL.parse(url)?.protocol === 'https:') void shell.openExternal(url);
     return { action: 'deny' };
@@ -184,8 +192,7 @@ const readableByPage =
 function pagePort(port: MessagePortMain): Port {
   port.start();
   return {
-    // A copy: the packed bytes are a part of a larger buffer, which would travel whole.
-    post: (message) => port.postMessage(pack(message).slice()),
+    post: (message) => port.postMessage(packAlone(message)),
     onMessage: (listener) => void port.on('message', ({ data }) => listener(unpack(data as Uint8Array))),
     onState(listener) {
       listener(true);

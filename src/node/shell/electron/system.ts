@@ -41,6 +41,8 @@ function menuItem(item: TrayItem): Electron.MenuItemConstructorOptions {
 const args = ['--hidden'];
 
 export function setLoginItem(on: boolean): boolean {
+  // A checkout must not start with the system.
+  if (!app.isPackaged) return false;
   // Written anew, it would undo what the user has chosen in the Task Manager.
   if (app.getLoginItemSettings({ args }).openAtLogin !== on) app.setLoginItemSettings({ openAtLogin: on, args });
   return app.getLoginItemSettings({ args }).openAtLogin === on;

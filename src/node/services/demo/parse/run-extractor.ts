@@ -21,7 +21,7 @@ export async function runExtractor({ demoPath, outPath, povSteamId }: Extraction
       ...(povSteamId && /^\d+$/.test(povSteamId) ? [`--pov-steamid=${povSteamId}`] : []),
       `--out=${outPath}`,
     ],
-    { stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true, signal, killSignal: 'SIGKILL' },
+    { env: program.env, stdio: ['ignore', 'ignore', 'pipe'], windowsHide: true, signal, killSignal: 'SIGKILL' },
   );
   let output = '';
   child.stderr.on('data', (chunk) => {
