@@ -1,6 +1,7 @@
 import { CheckIcon, TrashIcon } from '@phosphor-icons/react';
 import { formatDate } from '../../../shared/format-date.ts';
 import { RowButton, RowButtons } from '../../kit/tree/row-buttons.tsx';
+import { warmUpMatch } from '../../video-player/playback/start-place.ts';
 import { isNewMatch, matchTime } from '../match-facts.ts';
 import { StatusMark } from '../status/status-mark.tsx';
 import type { MatchNode } from '../tree/display-tree.ts';
@@ -13,7 +14,8 @@ import { renameMatch } from './tree-actions.ts';
 export function MatchRow({ node }: { node: MatchNode }) {
   const { id, text, data: video } = node;
   return (
-    <div className="min-w-0 flex-1">
+    // Pressing takes a tenth of a second: the match's file is open by the time the click is done.
+    <div className="min-w-0 flex-1" onPointerDown={() => warmUpMatch(video.path)}>
       <div className="flex h-4 items-center gap-2">
         <RowName id={id} text={text} onRename={(name) => void renameMatch(video, name)} className="font-semibold" />
         <span className="-my-1 flex">

@@ -1,3 +1,5 @@
+import { discardVideo } from './video-elements.ts';
+
 /** The fading picture leaves the page this long after it has begun to fade. */
 const fadeMs = 140;
 /** A new picture that never comes must not keep the old one on screen. */
@@ -22,14 +24,14 @@ export function crossFade({ container, from, to, previous }: FadeOptions): Fade 
   let fading = from;
   if (previous?.isWaiting()) {
     previous.cancel();
-    if (hasPicture(from)) previous.video.remove();
+    if (hasPicture(from)) discardVideo(previous.video);
     else {
-      from.remove();
+      discardVideo(from);
       fading = previous.video;
     }
   } else previous?.drop();
   if (!container.contains(fading)) {
-    fading.remove();
+    discardVideo(fading);
     return undefined;
   }
   fading.pause();
@@ -58,7 +60,7 @@ function startFade(video: HTMLVideoElement, to: HTMLVideoElement): Fade {
     if (!isWaiting) return;
     stopWaiting();
     video.style.opacity = '0';
-    timer = setTimeout(() => video.remove(), fadeMs);
+    timer = setTimeout(discardVideo, fadeMs, video);
   };
   if (hasPicture(to) || !to.hasAttribute('src')) frame = requestAnimationFrame(start);
   else {
@@ -71,7 +73,7 @@ function startFade(video: HTMLVideoElement, to: HTMLVideoElement): Fade {
     cancel: stopWaiting,
     drop() {
       stopWaiting();
-      video.remove();
+      discardVideo(video);
     },
   };
 }

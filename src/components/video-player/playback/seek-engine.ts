@@ -18,6 +18,8 @@ export class SeekEngine {
   constructor(video: HTMLVideoElement, onChange: () => void) {
     this.video = video;
     this.onChange = onChange;
+    // Warmed up: it is on its way already.
+    if (video.seeking) this.target = video.currentTime;
     this.callback = video.requestVideoFrameCallback(this.takeFrame);
     video.addEventListener('seeking', this.loseFrame);
     video.addEventListener('seeked', this.settle);
@@ -57,11 +59,16 @@ export class SeekEngine {
   seek(seconds: number, onSeeked?: () => void) {
     const { video } = this;
     const end = Number.isFinite(video.duration) ? video.duration : Infinity;
-    this.target = Math.min(Math.max(0, seconds), end);
+    const target = Math.min(Math.max(0, seconds), end);
+    // A pointer that is held still asks again and again.
+    if (target === this.target && !onSeeked) return;
+    const isThere = !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
+    if (isThere && video.currentTime === target) return onSeeked?.();
+    this.target = target;
     this.onSeeked = onSeeked;
     this.loseFrame();
-    if (video.seeking) this.queued = this.target;
-    else video.currentTime = this.target;
+    if (video.seeking) this.queued = target;
+    else video.currentTime = target;
     this.onChange();
   }
 

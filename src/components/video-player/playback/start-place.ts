@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { remembered } from '../../app/window-memory.ts';
 import type { Playback } from './playback.ts';
+import { warmUpVideo } from './warm-up.ts';
 
 /** A match left this close to its end begins anew. */
 const finishedSeconds = 15;
@@ -14,6 +15,12 @@ const places = remembered<Record<string, number>>('tolvanex.places.v1', {});
 function keepPlace(videoPath: string, seconds: number) {
   const { [videoPath]: _, ...others } = places.get();
   places.set({ ...Object.fromEntries(Object.entries(others).slice(1 - keptMatches)), [videoPath]: seconds });
+}
+
+/** Opens a match that is about to be clicked, at the place where it will play. */
+export function warmUpMatch(videoPath: string) {
+  const shown = document.querySelector<HTMLVideoElement>('[data-picture-box] video');
+  if (shown?.dataset.videoPath !== videoPath) warmUpVideo(videoPath, places.get()[videoPath] ?? 0);
 }
 
 /** Keeps the place of the match while it is watched. */

@@ -33,3 +33,9 @@ export function playPath(video: HTMLVideoElement, path: string | undefined) {
     video.load();
   }
 }
+
+/** Takes the element out of the page for good. One that is only forgotten keeps its file open. */
+export function discardVideo(video: HTMLVideoElement) {
+  video.remove();
+  playPath(video, undefined);
+}

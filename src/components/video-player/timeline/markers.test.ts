@@ -211,5 +211,5 @@ test('the pointer takes the nearest mark within reach', () => {
   const mark = (key: string, type: 'kill' | 'death', percent: number) => ({ key, percent, marker: { type } as never });
   const marks = [mark('a', 'kill', 10), mark('b', 'death', 10), mark('c', 'kill', 11.5)];
   const at = (x: number, y: number) => nearestMark(marks, x, y, 1000)?.key;
-  expect([at(100, 20), at(100, 40), at(110, 20), at(130, 20)]).toEqual(['a', 'b', 'c', undefined]);
+  expect([at(100, 32), at(100, 52), at(110, 32), at(130, 32)]).toEqual(['a', 'b', 'c', undefined]);
 });

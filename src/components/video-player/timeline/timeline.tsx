@@ -3,14 +3,13 @@ import { formatTime } from '../../../shared/format-time.ts';
 import type { Playhead } from '../playback/playhead.ts';
 import { usePlayhead } from '../playback/playhead.ts';
 import { MarkCard } from './mark-card.tsx';
-import { Mark, Marks } from './marks.tsx';
+import { KillCounts, Marks, NearMark } from './marks.tsx';
 import type { MatchTimeline } from './match-timeline.ts';
 import type { NoteMarker } from './note-markers.ts';
 import { RatingLane } from './rating-lane.tsx';
-import { RoundAxis, RoundCells, roundCells } from './round-cells.tsx';
+import { roundCells, RoundLines, RoundNumbers } from './rounds.tsx';
 import { roundFilter } from './round-filter.ts';
-import { Spans } from './spans.tsx';
-import { trackMarks } from './track-marks.ts';
+import { killMarks, trackMarks } from './track-marks.ts';
 import { useTrackPointer } from './use-track-pointer.ts';
 
 type TimelineProps = {
@@ -31,20 +30,17 @@ export function Timeline({ timeline, notes, playhead, onSeek }: TimelineProps) {
   const inside = useRef<HTMLDivElement>(null);
   const widthPx = useWidth(inside);
   const cells = useMemo(() => roundCells(timeline), [timeline]);
-  const marks = useMemo(
-    () =>
-      durationSeconds > 0
-        ? trackMarks(timeline, notes, { startSeconds: 0, spanSeconds: durationSeconds, widthPx })
-        : [],
-    [timeline, notes, durationSeconds, widthPx],
-  );
+  const window = useMemo(() => ({ startSeconds: 0, spanSeconds: durationSeconds }), [durationSeconds]);
+  const marks = useMemo(() => trackMarks(timeline, notes, window), [timeline, notes, window]);
+  // Only these depend on the width, so only these are drawn anew with it.
+  const kills = useMemo(() => killMarks(timeline, { ...window, widthPx }), [timeline, window, widthPx]);
   const currentKey = usePlayhead(playhead, (seconds) => {
     const percent = ((seconds + roundLeadSeconds) / durationSeconds) * 100;
     return cells.findLast(({ from }) => from <= percent)?.key;
   });
   const seconds = usePlayhead(playhead, Math.floor);
   const { near, handlers } = useTrackPointer({
-    marks,
+    marks: [...marks, ...kills],
     secondsAt: (fraction) => fraction * durationSeconds,
     onSeek,
     onMark: ({ marker }) => onSeek(marker.videoTime),
@@ -58,7 +54,7 @@ export function Timeline({ timeline, notes, playhead, onSeek }: TimelineProps) {
 
   return (
     <section aria-label="Timeline" className="relative grid grid-cols-[132px_minmax(0,1fr)]">
-      <div className="row-span-2 flex flex-col pl-2">
+      <div className="flex flex-col pl-2">
         <span className="flex h-4.25 justify-between rounded-[3px] bg-accent pr-2 pl-1 text-micro/4.25 font-medium text-accent-foreground">
           Events
           <span className="font-stretch-semi-condensed">
@@ -74,25 +70,22 @@ export function Timeline({ timeline, notes, playhead, onSeek }: TimelineProps) {
         aria-valuenow={seconds}
         aria-valuetext={formatTime(seconds)}
         tabIndex={0}
-        className="h-20 touch-none rounded-tl-sm bg-well px-3 focus-visible:-outline-offset-2"
+        className="h-25.5 touch-none rounded-l-sm bg-well px-3 focus-visible:-outline-offset-2"
       >
         <div ref={inside} className="relative h-full" {...handlers}>
-          <RoundCells cells={cells} timeline={timeline} currentKey={currentKey} filter={everyRound} />
-          <div className="absolute inset-x-0 top-3 bottom-0">
-            <Spans timeline={timeline} />
+          <RoundNumbers cells={cells} currentKey={currentKey} />
+          <RoundLines cells={cells} timeline={timeline} filter={everyRound} />
+          <svg aria-hidden className="absolute inset-0 size-full overflow-visible">
             <Marks marks={marks} filter={everyRound} />
-            {near && <Mark mark={near} near />}
-          </div>
-        </div>
-      </div>
-      <div className="h-5.5 rounded-bl-sm bg-well px-3">
-        <div className="relative h-full">
-          <RoundAxis cells={cells} timeline={timeline} currentKey={currentKey} />
+            <Marks marks={kills} filter={everyRound} />
+            {near && <NearMark mark={near} />}
+          </svg>
+          <KillCounts marks={kills} />
         </div>
       </div>
       {timeline.ratings.length > 0 && <RatingLane ratings={timeline.ratings} currentKey={currentKey} />}
       <PlayheadLine playhead={playhead} durationSeconds={durationSeconds} />
-      <MarkCard mark={near} anchor={anchor} timeline={timeline} />
+      {near && <MarkCard mark={near} anchor={anchor} timeline={timeline} />}
     </section>
   );
 }

@@ -4,24 +4,24 @@ import type { TimelineMarker } from './markers.ts';
 import type { MatchTimeline } from './match-timeline.ts';
 import type { NoteMarker } from './note-markers.ts';
 
-type MarkType = (TimelineMarker | NoteMarker)['type'];
+export type MarkType = (TimelineMarker | NoteMarker)['type'];
 
-/** How a mark stands on the track, in pixels. What helped stands on the line at 28, what cost hangs from it. */
+/** How a mark stands on the track, in pixels. What helped stands on the line at 40, what cost hangs from it. */
 export const markShapes: Record<MarkType, { topPx: number; heightPx: number; widthPx: number }> = {
-  kill: { topPx: 14, heightPx: 14, widthPx: 6 },
-  headshot: { topPx: 14, heightPx: 14, widthPx: 6 },
-  rapidKill: { topPx: 14, heightPx: 14, widthPx: 13 },
-  assist: { topPx: 21, heightPx: 7, widthPx: 6 },
-  openingDuelWon: { topPx: 6, heightPx: 6, widthPx: 6 },
-  death: { topPx: 29, heightPx: 14, widthPx: 6 },
-  openingDuelLost: { topPx: 44, heightPx: 5, widthPx: 6 },
-  note: { topPx: 50, heightPx: 6, widthPx: 3 },
-  bombPlant: { topPx: 59, heightPx: 6, widthPx: 5 },
-  bombDefuse: { topPx: 59, heightPx: 6, widthPx: 5 },
-  bombExplode: { topPx: 59, heightPx: 6, widthPx: 5 },
-  clutchStart: { topPx: 1, heightPx: 6, widthPx: 5 },
-  clutchWin: { topPx: 1, heightPx: 6, widthPx: 5 },
-  clutchLoss: { topPx: 1, heightPx: 6, widthPx: 5 },
+  kill: { topPx: 26, heightPx: 14, widthPx: 6 },
+  headshot: { topPx: 26, heightPx: 14, widthPx: 6 },
+  rapidKill: { topPx: 26, heightPx: 14, widthPx: 13 },
+  assist: { topPx: 33, heightPx: 7, widthPx: 6 },
+  openingDuelWon: { topPx: 18, heightPx: 6, widthPx: 6 },
+  death: { topPx: 41, heightPx: 14, widthPx: 6 },
+  openingDuelLost: { topPx: 56, heightPx: 5, widthPx: 6 },
+  note: { topPx: 62, heightPx: 6, widthPx: 3 },
+  bombPlant: { topPx: 71, heightPx: 6, widthPx: 5 },
+  bombDefuse: { topPx: 71, heightPx: 6, widthPx: 5 },
+  bombExplode: { topPx: 71, heightPx: 6, widthPx: 5 },
+  clutchStart: { topPx: 13, heightPx: 6, widthPx: 5 },
+  clutchWin: { topPx: 13, heightPx: 6, widthPx: 5 },
+  clutchLoss: { topPx: 13, heightPx: 6, widthPx: 5 },
 };
 
 export type TrackMark = {
@@ -31,14 +31,17 @@ export type TrackMark = {
   percent: number;
 };
 
-/** What the track shows at this zoom, in the order in which it is painted. */
+/** The part of the video on the track. */
+type TrackWindow = Pick<TrackView, 'startSeconds' | 'spanSeconds'>;
+
+/** Everything but kills, in the order in which it is painted. */
 export function trackMarks(
   timeline: MatchTimeline,
   notes: readonly NoteMarker[],
-  view: TrackView,
+  { startSeconds, spanSeconds }: TrackWindow,
   filters: EventFilters = allEvents,
 ): TrackMark[] {
-  const { kills, deaths, assists, bomb, clutches, openingDuels } = timeline;
+  const { deaths, assists, bomb, clutches, openingDuels } = timeline;
   const duels = filters.openingDuels;
   const markers = [
     ...(filters.notes ? notes : []),
@@ -48,13 +51,19 @@ export function trackMarks(
     ...openingDuels.filter(({ won }) => duels.enabled && (won ? duels.kills : duels.deaths)),
     ...(filters.deaths ? deaths : []),
   ];
-  const placed = markers.flatMap((marker): TrackMark[] => {
-    const percent = ((marker.videoTime - view.startSeconds) / view.spanSeconds) * 100;
+  return markers.flatMap((marker) => {
+    const percent = ((marker.videoTime - startSeconds) / spanSeconds) * 100;
     return percent >= 0 && percent <= 100 ? [{ key: keyOf(marker), marker, percent }] : [];
   });
-  const clusters = filters.kills ? killClusters(kills, view, markShapes.kill.widthPx) : [];
-  return [...placed, ...clusters.map((marker) => ({ key: keyOf(marker), marker, percent: marker.positionPercentage }))];
 }
+
+/** Kills, merged as the width of the track asks for. */
+export const killMarks = ({ kills }: MatchTimeline, view: TrackView): TrackMark[] =>
+  killClusters(kills, view, markShapes.kill.widthPx).map((marker) => ({
+    key: keyOf(marker),
+    marker,
+    percent: marker.positionPercentage,
+  }));
 
 const keyOf = (marker: TimelineMarker | NoteMarker) =>
   marker.type === 'note' ? marker.id : `${marker.type}-${marker.round}-${marker.timestamp}`;

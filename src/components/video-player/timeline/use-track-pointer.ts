@@ -25,7 +25,6 @@ export function useTrackPointer({ marks, secondsAt, onSeek, onMark }: Options) {
 
   return {
     near: pressedAtPx === undefined ? near : undefined,
-    isDragging: pressedAtPx !== undefined && near === undefined,
     handlers: {
       onPointerMove(event: PointerEvent<HTMLElement>) {
         const place = placeOf(event);

@@ -1,0 +1,220 @@
+// From the click on a 2 GB match to its picture, seeks in it, and the bar of a busy match, beside a bare video element.
+import { linkSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { mediaAddressOf } from '../../src/shared/media-paths.ts';
+import type { MatchEvent } from '../../src/shared/records/match-event.ts';
+import type { Sidecar } from '../../src/shared/records/sidecar.ts';
+import { BrowserApp } from '../journeys/browser-app.ts';
+import { createPretendPc } from '../pretend/pretend-pc.ts';
+import { runFfmpeg } from '../pretend/recording.ts';
+import { figure, median } from './figure.ts';
+
+const wantedBytes = 2 * 1024 ** 3;
+const partSeconds = 20;
+const openings = 7;
+const seeks = 50;
+const redraws = 60;
+
+const pc = await createPretendPc();
+const library = join(pc.folder, 'Matches');
+mkdirSync(library);
+pc.writeSettings({ onboardingComplete: true, outputPath: library });
+const videoPath = join(library, 'long.mkv');
+
+/** Like Steam's recordings: full HD, 60 frames a second, a whole picture every 2 s. The same part again and again. */
+async function writeLongVideo() {
+  const part = join(pc.folder, 'part.mkv');
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1920x1080:rate=60'];
+  const sound = ['-f', 'lavfi', '-i', 'sine=sample_rate=48000'];
+  const coding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '12M', '-minrate', '12M', '-maxrate', '12M'];
+  const rate = ['-bufsize', '12M', '-x264-params', 'nal-hrd=cbr', '-g', '120', '-c:a', 'aac', '-pix_fmt', 'yuv420p'];
+  await runFfmpeg(['-y', ...picture, ...sound, '-t', `${partSeconds}`, ...coding, ...rate, part]);
+  const times = Math.ceil(wantedBytes / statSync(part).size);
+  await runFfmpeg(['-y', '-stream_loop', `${times - 1}`, '-i', part, '-c', 'copy', videoPath]);
+  return times * partSeconds;
+}
+
+const startMs = Date.UTC(2026, 0, 5, 18);
+
+function writeSidecar(name: string, events: MatchEvent[]) {
+  const metadata = {
+    id: name,
+    mapName: 'de_mirage',
+    ctScore: 13,
+    tScore: 7,
+    playerTeam: 'CT',
+    timestamp: startMs,
+  } as const;
+  const sidecar: Sidecar = { schemaVersion: 2, metadata, events, videoStartTime: startMs };
+  writeFileSync(join(library, `${name}.json`), JSON.stringify(sidecar));
+}
+
+/** 40 rounds with 300 events that get a mark. */
+function busyEvents(durationSeconds: number): MatchEvent[] {
+  const roundMs = (durationSeconds * 1000) / 41;
+  return Array.from({ length: 40 }, (_, i): MatchEvent[] => {
+    const at = (part: number) => ({ timestamp: Math.round(startMs + (i + part) * roundMs), round: i + 1 });
+    const player = { playerName: 'Zoë' };
+    const kill = { type: 'kill', ...player, weapon: 'ak47', isHeadshot: i % 2 === 0, roundKillCount: 1 } as const;
+    return [
+      { ...at(0.01), type: 'roundStart', playerTeam: i < 20 ? 'CT' : 'T', ctScore: 0, tScore: 0 },
+      ...[0.2, 0.35, 0.5, 0.65].map((part) => ({ ...at(part), ...kill })),
+      ...(i % 2 ? [{ ...at(0.25), type: 'assist' as const, ...player, isFlashAssist: false }] : []),
+      { ...at(0.7), type: 'bombPlant' },
+      { ...at(0.8), type: 'bombDefuse' },
+      { ...at(0.85), type: 'death', ...player },
+      { ...at(0.9), type: 'roundEnd', winTeam: 'CT', ctScore: i, tScore: 0 },
+    ];
+  }).flat();
+}
+
+const durationSeconds = await writeLongVideo();
+for (const name of ['busy', 'bare']) linkSync(videoPath, join(library, `${name}.mkv`));
+writeSidecar('long', []);
+writeSidecar('busy', busyEvents(durationSeconds));
+
+const app = new BrowserApp(pc);
+await app.open();
+const { page } = app;
+await page.locator('nav [aria-current=page]').waitFor();
+// A click anywhere, so that the browser lets videos play.
+await page.getByRole('link', { name: 'Settings' }).click();
+
+// A name of its own: browsers let one address wait for another of the same.
+const bareSource = `/media/file-stream/${mediaAddressOf(join(library, 'bare.mkv')).replace('file-stream://file://', 'file//')}`;
+
+/** Until a new element that is given nothing but the file shows a picture. */
+const openBare = () =>
+  page.evaluate(async (source) => {
+    const start = performance.now();
+    const video = document.createElement('video');
+    Object.assign(video.style, { position: 'fixed', inset: '0', width: '100%' });
+    video.preload = 'auto';
+    video.src = source;
+    document.body.append(video);
+    const shownAt = await new Promise<number>((resolve) => video.requestVideoFrameCallback(resolve));
+    video.remove();
+    video.removeAttribute('src');
+    video.load();
+    return shownAt - start;
+  }, bareSource);
+
+const openMatch = () =>
+  page.evaluate(async () => {
+    const start = performance.now();
+    const found = new Promise<HTMLVideoElement>((resolve) => {
+      const observer = new MutationObserver(() => {
+        const video = document.querySelector('video');
+        if (!video) return;
+        observer.disconnect();
+        resolve(video);
+      });
+      observer.observe(document.body, { childList: true, subtree: true });
+    });
+    location.hash = '#/review/long?time=0&play';
+    const video = await found;
+    return (await new Promise<number>((resolve) => video.requestVideoFrameCallback(resolve))) - start;
+  });
+
+const bare: number[] = [];
+const opened: number[] = [];
+for (let i = 0; i < openings; i++) {
+  bare.push(await openBare());
+  await setTimeout(300);
+  opened.push(await openMatch());
+  await page.evaluate(() => (location.hash = '#/settings'));
+  await setTimeout(500);
+}
+figure({ name: 'first frame', value: median(opened), unit: 'ms', against: median(bare) });
+
+await openMatch();
+await page.evaluate((source) => {
+  document.querySelector('video')!.pause();
+  const video = document.createElement('video');
+  video.id = 'bare';
+  Object.assign(video.style, { position: 'fixed', right: '0', top: '0', width: '400px' });
+  video.preload = 'auto';
+  video.src = source;
+  document.body.append(video);
+}, bareSource);
+await setTimeout(1000);
+
+/** Anywhere but at the very ends. */
+const placeOf = (turns: number) => (turns % 1) * 0.96 + 0.02;
+
+const track = page.getByRole('slider', { name: 'Place in the video' });
+const box = (await track.boundingBox())!;
+const bareSeeks: number[] = [];
+const barSeeks: number[] = [];
+for (let i = 0; i < seeks; i++) {
+  // Spread over the whole video without any order, the same at each run.
+  const fraction = placeOf(i * 0.618_034);
+  const shown = page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const video = document.querySelector<HTMLVideoElement>('[data-picture-box] video')!;
+        const onPress = () => {
+          const start = performance.now();
+          video.requestVideoFrameCallback((now) => resolve(now - start));
+        };
+        window.addEventListener('pointerdown', onPress, { capture: true, once: true });
+      }),
+  );
+  await setTimeout(50);
+  await page.mouse.click(box.x + 12 + fraction * (box.width - 24), box.y + box.height / 2);
+  barSeeks.push(await shown);
+  await setTimeout(100);
+  bareSeeks.push(
+    await page.evaluate(
+      (seconds) =>
+        new Promise<number>((resolve) => {
+          const video = document.querySelector<HTMLVideoElement>('#bare')!;
+          const start = performance.now();
+          video.requestVideoFrameCallback((now) => resolve(now - start));
+          video.currentTime = seconds;
+        }),
+      // Elsewhere: what one element has read from the file, the other needn't.
+      placeOf(i * 0.618_034 + 0.5) * durationSeconds,
+    ),
+  );
+}
+figure({ name: 'seek', value: median(barSeeks), unit: 'ms', against: median(bareSeeks) });
+await page.evaluate(() => document.querySelector('#bare')!.remove());
+
+// What the page's thread works out for a bar of another width: scripts, styles and layout. Painting is the browser's.
+await page.evaluate(() => (location.hash = '#/review/busy?time=0'));
+await page.locator('[data-marker]').first().waitFor();
+await setTimeout(1500);
+const session = await page.context().newCDPSession(page);
+await session.send('Performance.enable');
+const busyMs = async () => {
+  const { metrics } = await session.send('Performance.getMetrics');
+  const work = metrics.filter(({ name }) => /^(Script|RecalcStyle|Layout)Duration$/.test(name));
+  return work.reduce((sum, { value }) => sum + value * 1000, 0);
+};
+const perFrame = async (stepPx: number) => {
+  const before = await busyMs();
+  await page.evaluate(
+    async ([times, step]) => {
+      const section = document.querySelector<HTMLElement>('[aria-label=Timeline]')!;
+      for (let i = 0; i < times!; i++) {
+        section.style.marginRight = `${(i % 8) * step!}px`;
+        await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
+      }
+    },
+    [redraws, stepPx],
+  );
+  return ((await busyMs()) - before) / redraws;
+};
+const redrawn: number[] = [];
+const still: number[] = [];
+for (let i = 0; i < 5; i++) {
+  still.push(await perFrame(0));
+  redrawn.push(await perFrame(7));
+}
+figure({ name: 'bar of 40 rounds with 300 events drawn anew', value: median(redrawn) - median(still), unit: 'ms' });
+
+await app.close();
+await pc.remove();
