@@ -167,7 +167,8 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
     event.preventDefault();
     event.stopPropagation();
     take(step);
-    const next = treeRows(nodes, step.view.open).findIndex(({ node }) => node.id === step.view.cursor);
+    const shown = step.view.open === view.open ? rows : treeRows(nodes, step.view.open);
+    const next = shown.findIndex(({ node }) => node.id === step.view.cursor);
     if (next >= 0) list.scrollToIndex(next);
   };
 

@@ -39,8 +39,7 @@ export function LeadLine({ video }: { video: LibraryVideo }) {
   const { path, widthPx } = line;
   return (
     <svg width={widthPx} height={15} aria-hidden className="shrink-0 fill-none [shape-rendering:crispEdges]">
-      <path d={`${path}V${middle}z`} className="fill-muted-foreground/28" />
-      <path d={`M0 ${middle}H${widthPx}`} className="stroke-input" />
+      <path d={`${path}V${middle}z`} className="fill-muted-foreground/28 stroke-input" />
       <path d={path} className="stroke-muted-foreground" />
     </svg>
   );

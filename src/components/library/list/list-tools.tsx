@@ -1,4 +1,5 @@
 import { FolderPlusIcon, PlusIcon, SortAscendingIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { memo } from 'react';
 import { IconButton } from '../../kit/button.tsx';
 import { MenuChoice, MenuItem, MenuRule } from '../../kit/menu-items.tsx';
 import { Menu } from '../../kit/menu.tsx';
@@ -6,6 +7,7 @@ import { pickDemos } from '../import/pick-demos.ts';
 import type { LibraryFilter } from '../tree/library-view.ts';
 import type { SortMode } from '../tree/sort-tree.ts';
 import { changeList, listState } from './list-state.ts';
+import { createFolderIn } from './tree-actions.ts';
 
 const sortModes: { value: SortMode; label: string }[] = [
   { value: 'newest', label: 'Newest first' },
@@ -18,7 +20,8 @@ const filters: { value: LibraryFilter; label: string }[] = [
   { value: 'unfiled', label: 'Not in a folder' },
 ];
 
-export function SortMenu() {
+/** Typing in the search field beside them must not draw the menus again. */
+export const SortMenu = memo(function SortMenu() {
   const { sortMode, filter } = listState.use();
   const order = sortModes.find(({ value }) => value === sortMode)?.label.toLowerCase();
   return (
@@ -33,15 +36,15 @@ export function SortMenu() {
       <MenuChoice label="Show" options={filters} value={filter} onChange={(next) => changeList({ filter: next })} />
     </Menu>
   );
-}
+});
 
-export const AddMenu = ({ onCreateFolder }: { onCreateFolder(): void }) => (
+export const AddMenu = memo(() => (
   <Menu align="end" trigger={<IconButton icon={PlusIcon} label="Add" />}>
     <MenuItem icon={UploadSimpleIcon} onSelect={() => pickDemos()}>
       Add demo…
     </MenuItem>
-    <MenuItem icon={FolderPlusIcon} onSelect={onCreateFolder}>
+    <MenuItem icon={FolderPlusIcon} onSelect={() => void createFolderIn('')}>
       New folder
     </MenuItem>
   </Menu>
-);
+));

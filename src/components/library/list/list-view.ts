@@ -1,8 +1,8 @@
-import { useMemo } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { cursorIndex, newTreeView, type TreeView } from '../../kit/tree/tree-view.ts';
-import type { TreeRow } from '../../kit/tree/tree-rows.ts';
+import { treeRows } from '../../kit/tree/tree-rows.ts';
 import { type ListNode, pileId } from '../tree/display-tree.ts';
 import { changeList, type ListState, listState } from './list-state.ts';
 
@@ -18,7 +18,7 @@ type Session = {
 
 const session = createStore<Session>(() => ({ query: '', place: newTreeView() }));
 
-const openIn = ({ openFolders, pileCollapsed }: ListState): OpenFolders =>
+const openIn = ({ openFolders, pileCollapsed }: Pick<ListState, 'openFolders' | 'pileCollapsed'>): OpenFolders =>
   new Set(pileCollapsed ? openFolders : [pileId, ...openFolders]);
 
 const isSameSet = (a: OpenFolders, b: OpenFolders) => a.size === b.size && [...a].every((id) => b.has(id));
@@ -48,31 +48,41 @@ export const listView = {
     session.setState({ query, searchOpen: isSearch ? opened : undefined });
   },
 
-  use() {
-    const now = useStore(session);
-    const list = listState.use();
-    const { place, searchOpen, query } = now;
-    const { openFolders, pileCollapsed } = list;
-    const open = useMemo(
-      () => searchOpen ?? openIn({ openFolders, pileCollapsed } as ListState),
-      [searchOpen, openFolders, pileCollapsed],
+  useIsCursor: (id: string) => useStore(session, ({ place }) => place.cursor === id),
+
+  useQuery: () => useStore(session, ({ query }) => query),
+
+  use(): TreeView {
+    const place = useStore(session, (now) => now.place);
+    // Comes with the rows of the search, which are deferred too.
+    const searchOpen = useDeferredValue(useStore(session, (now) => now.searchOpen));
+    const { openFolders, pileCollapsed } = listState.use();
+    return useMemo(
+      () => ({ ...place, open: searchOpen ?? openIn({ openFolders, pileCollapsed }) }),
+      [place, searchOpen, openFolders, pileCollapsed],
     );
-    const view = useMemo((): TreeView => ({ ...place, open }), [place, open]);
-    return { query, view };
   },
 };
 
+/** The row that the keyboard acts on. */
+export const rowAtCursor = (view: TreeView, nodes: readonly ListNode[]): ListNode | undefined => {
+  const known = nodes.find(({ id }) => id === view.cursor);
+  if (known || view.cursor === undefined) return known;
+  const rows = treeRows(nodes, view.open);
+  const at = cursorIndex(view, rows);
+  // The next key press is for the next new match, not for the folder under the pile.
+  const isBelowPile = rows[at]?.node.parent !== pileId && rows[at - 1]?.node.parent === pileId;
+  return rows[isBelowPile ? at - 1 : at]?.node;
+};
+
 /**
- * When the row under the cursor goes away, its neighbour takes over, in the New pile if it can: the next key press is
- * for the next new match. Without this the cursor would follow a kept match into its folder.
+ * Cursor and selection without rows that are gone: a neighbour takes over. Otherwise the cursor would follow a kept
+ * match into its folder.
  */
-export function tidyView(view: TreeView, rows: readonly TreeRow<ListNode>[], nodes: readonly ListNode[]): TreeView {
+export function tidyView(view: TreeView, nodes: readonly ListNode[]): TreeView {
   let next = view;
-  if (view.cursor !== undefined && !rows.some(({ node }) => node.id === view.cursor)) {
-    let at = cursorIndex(view, rows);
-    if (rows[at]?.node.parent !== pileId && rows[at - 1]?.node.parent === pileId) at--;
-    next = { ...next, cursor: rows[at]?.node.id, cursorIndex: Math.max(0, at) };
-  }
+  const cursor = rowAtCursor(view, nodes)?.id;
+  if (cursor !== view.cursor) next = { ...next, cursor };
   if (view.selection.size > 0) {
     const ids = new Set(nodes.map(({ id }) => id));
     const selection = [...view.selection].filter((id) => ids.has(id));

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { useNavigate } from 'react-router';
 import { useStore } from 'zustand';
 import { reviewAddress } from '../../app/addresses.ts';
@@ -18,7 +18,6 @@ import { listView } from './list-view.ts';
 import { liveLink } from './live-link.ts';
 import { MatchTree } from './match-tree.tsx';
 import { StatusLine } from './status-line.tsx';
-import { createFolderIn } from './tree-actions.ts';
 import { useShownLibrary } from './use-shown-library.ts';
 
 const LoadingRows = () => (
@@ -36,9 +35,8 @@ export function MatchList() {
   const navigate = useNavigate();
   const panel = useRef<HTMLElement>(null);
   const field = useRef<HTMLInputElement>(null);
-  const { query, view } = listView.use();
-  const shown = useShownLibrary(query);
-  const { isLoading, tree, nodes } = shown;
+  const query = listView.useQuery();
+  const { isLoading, tree, shown, show } = useShownLibrary(query);
   const { linkId, transferId } = useStore(liveLink);
   const scope = useMemo(
     () => (linkId ? coachingLinkScope(tree, linkId, transferId) : undefined),
@@ -57,13 +55,12 @@ export function MatchList() {
     const folderIds = tree.filter(({ droppable }) => droppable).map(({ id }) => id);
     listView.search(text, scope ? folderIds.filter((id) => scope.enabledFolderIds.has(id)) : folderIds);
   };
-  const focusSearch = () => {
+  const focusSearch = useCallback(() => {
     field.current?.focus();
     field.current?.select();
-  };
+  }, []);
   useShortcut('general.search', focusSearch);
 
-  const firstMatch = () => treeRows(nodes, view.open).findIndex(({ node }) => isMatch(node));
   return (
     <aside ref={panel} aria-label="Matches" className="flex w-73 shrink-0 flex-col border-r border-border bg-card">
       <div className="flex gap-1 py-2 pr-2 pl-3">
@@ -77,8 +74,14 @@ export function MatchList() {
           onKeyDown={(event) => {
             if (event.key !== 'ArrowDown' && event.key !== 'Enter') return;
             event.preventDefault();
-            const at = Math.max(0, firstMatch());
-            const node = treeRows(nodes, view.open)[at]?.node;
+            // The rows on screen may still be those of the letter before.
+            const view = listView.get();
+            const rows = treeRows(show(query).nodes, view.open);
+            const at = Math.max(
+              0,
+              rows.findIndex((row) => isMatch(row.node)),
+            );
+            const node = rows[at]?.node;
             if (!node) return;
             listView.set({ ...view, cursor: node.id, cursorIndex: at });
             if (event.key === 'ArrowDown') panel.current?.querySelector<HTMLElement>('[role=tree]')?.focus();
@@ -89,9 +92,9 @@ export function MatchList() {
           }}
         />
         <SortMenu />
-        <AddMenu onCreateFolder={() => void createFolderIn('')} />
+        <AddMenu />
       </div>
-      {nodes.length > 0 ? (
+      {shown.nodes.length > 0 ? (
         <MatchTree shown={shown} scope={scope} onSearch={focusSearch} />
       ) : (
         <div className="min-h-0 flex-1 px-3 pt-2">

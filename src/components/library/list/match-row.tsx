@@ -1,5 +1,7 @@
 import { CheckIcon, TrashIcon } from '@phosphor-icons/react';
+import { useStore } from 'zustand';
 import { formatDate } from '../../../shared/format-date.ts';
+import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { RowButton, RowButtons } from '../../kit/tree/row-buttons.tsx';
 import { warmUpMatch } from '../../video-player/playback/start-place.ts';
 import { isNewMatch, matchTime } from '../match-facts.ts';
@@ -7,9 +9,34 @@ import { StatusMark } from '../status/status-mark.tsx';
 import type { MatchNode } from '../tree/display-tree.ts';
 import { triage } from '../triage/match-triage.ts';
 import { LeadLine } from './lead-line.tsx';
+import { listView } from './list-view.ts';
 import { MatchScore } from './match-score.tsx';
 import { RowName } from './row-name.tsx';
+import { rowSession } from './row-session.ts';
 import { renameMatch } from './tree-actions.ts';
+
+/** Built only where they show: in thousands of rows they would be half of the work. */
+function TriageButtons({ id, video }: { id: string; video: LibraryVideo }) {
+  const isPointed = useStore(rowSession, ({ pointed }) => pointed === id);
+  const isCursor = listView.useIsCursor(id);
+  return (
+    <span className="-my-1 flex h-6 w-12 shrink-0 justify-end">
+      {(isPointed || isCursor) && (
+        <RowButtons>
+          {isNewMatch(video) && (
+            <RowButton icon={CheckIcon} label="Keep" chord="1" onClick={() => void triage.keep([video], 'list')} />
+          )}
+          <RowButton
+            icon={TrashIcon}
+            label="Delete"
+            chord="2"
+            onClick={() => triage.ask({ kind: 'delete', videos: [video], source: 'list' })}
+          />
+        </RowButtons>
+      )}
+    </span>
+  );
+}
 
 export function MatchRow({ node }: { node: MatchNode }) {
   const { id, text, data: video } = node;
@@ -18,19 +45,7 @@ export function MatchRow({ node }: { node: MatchNode }) {
     <div className="min-w-0 flex-1" onPointerDown={() => warmUpMatch(video.path)}>
       <div className="flex h-4 items-center gap-2">
         <RowName id={id} text={text} onRename={(name) => void renameMatch(video, name)} className="font-semibold" />
-        <span className="-my-1 flex">
-          <RowButtons>
-            {isNewMatch(video) && (
-              <RowButton icon={CheckIcon} label="Keep" chord="1" onClick={() => void triage.keep([video], 'list')} />
-            )}
-            <RowButton
-              icon={TrashIcon}
-              label="Delete"
-              chord="2"
-              onClick={() => triage.ask({ kind: 'delete', videos: [video], source: 'list' })}
-            />
-          </RowButtons>
-        </span>
+        <TriageButtons id={id} video={video} />
         <StatusMark video={video} />
         <MatchScore metadata={video.metadata} />
       </div>

@@ -1,11 +1,10 @@
 import { FilmStripIcon, FolderSimpleIcon } from '@phosphor-icons/react';
-import { type KeyboardEvent, useCallback, useEffect, useMemo } from 'react';
+import { type KeyboardEvent, memo, useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { reviewAddress } from '../../app/addresses.ts';
 import { Glyph } from '../../kit/glyph.tsx';
 import { ContextMenu } from '../../kit/menu.tsx';
 import { Bar } from '../../kit/page-states.tsx';
-import { cursorIndex } from '../../kit/tree/tree-view.ts';
 import { treeRows } from '../../kit/tree/tree-rows.ts';
 import { Tree } from '../../kit/tree/tree.tsx';
 import { useMatchInAddress } from '../../video-player/match-in-address.ts';
@@ -18,7 +17,7 @@ import { dropRows } from './drop-rows.ts';
 import { FolderRow } from './folder-row.tsx';
 import { type ListVerb, listVerb, treeAliases } from './list-keys.ts';
 import { listState } from './list-state.ts';
-import { listView, tidyView } from './list-view.ts';
+import { listView, rowAtCursor, tidyView } from './list-view.ts';
 import { MatchRow } from './match-row.tsx';
 import { PileRow } from './pile-row.tsx';
 import { RowMenu } from './row-menus.tsx';
@@ -32,17 +31,21 @@ const heightOf = (node: ListNode) => (isMatch(node) || ('type' in node.data && n
 const rowIdAt = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-row-id]')?.dataset.rowId : undefined;
 
-export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSearch }: MatchTreeProps) {
+/** Typing in the search field must not draw the rows again. */
+export const MatchTree = memo(function MatchTree({
+  shown: { library, nodes, pendingCount },
+  scope,
+  onSearch,
+}: MatchTreeProps) {
   const navigate = useNavigate();
   const { match } = useMatchInAddress();
-  const { view } = listView.use();
+  const view = listView.use();
   const { sortMode } = listState.use();
   const { folderCounts, newNodes, newTotal, libraryHeadId, hasPile } = library;
-  const rows = useMemo(() => treeRows(nodes, view.open), [nodes, view.open]);
   useEffect(() => {
-    const tidied = tidyView(view, rows, nodes);
+    const tidied = tidyView(view, nodes);
     if (tidied !== view) listView.set(tidied);
-  }, [view, rows, nodes]);
+  }, [view, nodes]);
 
   const disabledReason = useCallback(
     (node: ListNode) => {
@@ -68,7 +71,7 @@ export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSe
   /** The selection, else the match under the cursor. */
   const targets = () => {
     const selected = nodes.filter((node) => view.selection.has(node.id));
-    const atCursor = rows[cursorIndex(view, rows)]?.node;
+    const atCursor = rowAtCursor(view, nodes);
     const chosen = selected.length > 0 ? selected : atCursor ? [atCursor] : [];
     return chosen.filter(isMatch).filter(isUsable);
   };
@@ -82,7 +85,7 @@ export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSe
     file: () => triage.ask({ kind: 'file', videos: targets().map(({ data }) => data), source: 'list' }),
     delete: () => triage.ask({ kind: 'delete', videos: targets().map(({ data }) => data), source: 'list' }),
     rename() {
-      const node = rows[cursorIndex(view, rows)]?.node;
+      const node = rowAtCursor(view, nodes);
       if (node && node.id !== pileId && !node.id.startsWith('pending:')) rowSession.setState({ renaming: node.id });
     },
     search: onSearch,
@@ -100,9 +103,12 @@ export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSe
   return (
     <div
       className="min-h-0 flex-1"
+      onPointerOver={({ target }) => rowSession.setState({ pointed: rowIdAt(target) })}
+      onPointerLeave={() => rowSession.setState({ pointed: undefined })}
       onContextMenuCapture={({ target }) => {
-        const at = rows.findIndex(({ node }) => node.id === rowIdAt(target));
-        if (at >= 0) listView.set({ ...view, cursor: rows[at]!.node.id, cursorIndex: at });
+        const cursor = rowIdAt(target);
+        const cursorIndex = treeRows(nodes, view.open).findIndex(({ node }) => node.id === cursor);
+        if (cursorIndex >= 0) listView.set({ ...view, cursor, cursorIndex });
       }}
     >
       <ContextMenu
@@ -148,4 +154,4 @@ export function MatchTree({ shown: { library, nodes, pendingCount }, scope, onSe
       </ContextMenu>
     </div>
   );
-}
+});

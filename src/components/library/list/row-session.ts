@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 
-/** Rows that are being changed in place. */
+/** What goes on in single rows. */
 export const rowSession = createStore<{
+  /** Id of the row under the pointer. */
+  pointed?: string;
   /** Id of the folder or match whose name is being typed. */
   renaming?: string;
   /** Id of a folder that has just been made. */

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useCallback, useDeferredValue, useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { useLibraryVideos } from '../../app/library-lists.ts';
@@ -25,27 +25,40 @@ const hasLeft = (video: LibraryVideo, settling: ReadonlyMap<string, Settling>) =
   return kind === 'delete' || (kind === 'keep' && isNewMatch(video));
 };
 
-/** The library as the list shows it just now. */
+/** The library as the list shows it just now. Typing goes first: the rows follow as soon as there is time. */
 export function useShownLibrary(query: string) {
   const videos = useLibraryVideos();
   const stored = useSetting('videoTree');
   const { sortMode, filter } = listState.use();
   const settling = useStore(triageStatus.store, (status) => status.settling);
+  // An emptied pile stays: it tells what became of its matches.
+  const keepEmptyPile = useStore(triageStatus.store, ({ kept, deleted }) => kept + deleted > 0);
   const { rows: pending, landed } = useStore(pendingImports);
   useEffect(followPendingImports, []);
   useEffect(() => triageStatus.takeVideos(videos ?? []), [videos]);
 
   const tree = useMemo(() => buildLibraryTree(stored ?? [], videos), [stored, videos]);
-  const library = useMemo(() => {
-    const here = settling.size > 0 ? tree.filter((node) => !isMatch(node) || !hasLeft(node.data, settling)) : tree;
-    return projectLibraryView(here, { query, filter, sortMode, pinned: landed, pending: pending.length });
-  }, [tree, settling, query, filter, sortMode, landed, pending.length]);
-  const nodes = useMemo((): readonly ListNode[] => {
-    if (!library.hasPile || query.trim()) return library.nodes;
-    const [pile, ...rest] = library.nodes as readonly [ListNode, ...ListNode[]];
-    return [pile, ...pending.map(pendingNode), ...rest];
-  }, [library, pending, query]);
-  return { isLoading: videos === null, tree, library, nodes, pendingCount: pending.length };
+  const show = useCallback(
+    (search: string) => {
+      const here = settling.size > 0 ? tree.filter((node) => !isMatch(node) || !hasLeft(node.data, settling)) : tree;
+      const library = projectLibraryView(here, {
+        query: search,
+        filter,
+        sortMode,
+        pinned: landed,
+        pending: pending.length,
+        keepEmptyPile,
+      });
+      const [pile, ...rest] = library.nodes;
+      const showsPending = pile && library.hasPile && search.trim() === '';
+      const nodes: readonly ListNode[] = showsPending ? [pile, ...pending.map(pendingNode), ...rest] : library.nodes;
+      return { library, nodes, pendingCount: showsPending ? pending.length : 0 };
+    },
+    [tree, settling, filter, sortMode, landed, pending, keepEmptyPile],
+  );
+  const shownQuery = useDeferredValue(query);
+  const shown = useMemo(() => show(shownQuery), [show, shownQuery]);
+  return { isLoading: videos === null, tree, shown, show };
 }
 
-export type ShownLibrary = ReturnType<typeof useShownLibrary>;
+export type ShownLibrary = ReturnType<typeof useShownLibrary>['shown'];

@@ -1,7 +1,7 @@
 import { foldersAbove } from '../../../shared/library/tree-order.ts';
 import { matchTime } from '../match-facts.ts';
 import { type FolderNode, isMatch, isNewNode, type LibraryTreeNode, type MatchNode, pileId } from './display-tree.ts';
-import { matchesSearch } from './match-search.ts';
+import { matchesSearch, searchWords } from './match-search.ts';
 import { sortLibraryTree, type SortMode } from './sort-tree.ts';
 
 export type LibraryFilter = 'all' | 'unfiled';
@@ -56,20 +56,24 @@ function countMatches(nodes: readonly LibraryTreeNode[]) {
 /** What the list shows of the library. */
 export function projectLibraryView(all: readonly LibraryTreeNode[], options: LibraryViewOptions): LibraryView {
   const { filter, sortMode, pinned, pinnedKept, pending = 0, keepEmptyPile = false } = options;
-  const query = options.query.trim().toLowerCase();
-  const isFound = (node: LibraryTreeNode) =>
-    query === '' || (isMatch(node) && matchesSearch(node.data, node.text, query));
+  const words = searchWords(options.query);
+  const isSearch = words.length > 0;
+  const isFound = (node: LibraryTreeNode) => !isSearch || (isMatch(node) && matchesSearch(node.data, node.text, words));
 
-  const newMatches = all.filter(isNewNode);
+  const newMatches: MatchNode[] = [];
+  let library: LibraryTreeNode[] = [];
+  for (const node of all) {
+    if (isNewNode(node)) newMatches.push(node);
+    else library.push(node);
+  }
   const newFound = newMatches
     .filter(isFound)
     .toSorted((a, b) => matchTime(b.data) - matchTime(a.data))
     .map((node) => ({ ...node, parent: pileId }));
   const newNodes = pinnedFirst(newFound, pinned);
 
-  let library = all.filter((node) => !isNewNode(node));
   if (filter === 'unfiled') library = library.filter((node) => !node.droppable && node.parent === '' && isFound(node));
-  else if (query !== '') {
+  else if (isSearch) {
     const found = library.filter((node) => !node.droppable && isFound(node));
     const folders = library.filter((node) => node.droppable);
     const parents = new Set(found.map(({ parent }) => parent));
@@ -82,7 +86,7 @@ export function projectLibraryView(all: readonly LibraryTreeNode[], options: Lib
   const sorted = pinnedFirst(sortLibraryTree(library, sortMode), pinnedKept);
 
   const hasPile =
-    newMatches.length > 0 ? newNodes.length > 0 : query === '' && filter === 'all' && (keepEmptyPile || pending > 0);
+    newMatches.length > 0 ? newNodes.length > 0 : !isSearch && filter === 'all' && (keepEmptyPile || pending > 0);
   return {
     nodes: hasPile ? [pileNode, ...newNodes, ...sorted] : sorted,
     newNodes,

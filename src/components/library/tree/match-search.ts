@@ -18,11 +18,16 @@ function searchText(video: LibraryVideo) {
   return text;
 }
 
-/** Every word has to be somewhere: in the match's name, map, score, date, file or players. `query` is in lower case. */
-export function matchesSearch(video: LibraryVideo, shownName: string, query: string) {
-  const [text, name] = [searchText(video), shownName.toLowerCase()];
-  return query
+/** What is searched for, word by word. */
+export const searchWords = (query: string) =>
+  query
+    .toLowerCase()
     .replaceAll('–', '-')
     .split(/\s+/)
-    .every((word) => text.includes(word) || name.includes(word));
+    .filter((word) => word !== '');
+
+/** Every word has to be somewhere: in the match's name, map, score, date, file or players. */
+export function matchesSearch(video: LibraryVideo, shownName: string, words: readonly string[]) {
+  const [text, name] = [searchText(video), shownName.toLowerCase()];
+  return words.every((word) => text.includes(word) || name.includes(word));
 }

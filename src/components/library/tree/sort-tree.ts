@@ -35,13 +35,8 @@ export function sortLibraryTree(nodes: readonly LibraryTreeNode[], mode: SortMod
   if (mode === 'name') return orderByParent(nodes.toSorted(byName));
   const timeOf = timesOf(nodes, mode);
   const direction = mode === 'oldest' ? 1 : -1;
-  return orderByParent(
-    nodes.toSorted((a, b) => {
-      const [timeA, timeB] = [timeOf(a), timeOf(b)];
-      if (timeA === undefined || timeB === undefined) {
-        return Number(timeA === undefined) - Number(timeB === undefined) || byName(a, b);
-      }
-      return (timeA - timeB) * direction || byName(a, b);
-    }),
-  );
+  // What has no time comes last either way.
+  const timed = nodes.map((node) => ({ node, key: (timeOf(node) ?? Infinity * direction) * direction }));
+  timed.sort((a, b) => (a.key === b.key ? byName(a.node, b.node) : a.key - b.key));
+  return orderByParent(timed.map(({ node }) => node));
 }
