@@ -94,6 +94,8 @@ journey('no damaged memory keeps the window or a match from opening', async ({ a
     const memory = Object.fromEntries(rememberedNames.map((name) => [name, damaged]));
     writeFileSync(join(pc.profile, 'window-memory.json'), JSON.stringify(memory));
     await app.open();
+    // The window finds its first page by itself.
+    await app.page.locator('nav [aria-current=page]').waitFor();
     await app.page.evaluate(() => (location.hash = '#/review/match'));
     await app.page.locator('video').waitFor();
     await app.page.goto('about:blank');

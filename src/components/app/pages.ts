@@ -75,7 +75,7 @@ export const panels: {
   /** Left of home and review page. It brings its own width, so that it can fold away. */
   matchList?: Screen;
 } = {
-  matchList: screen(async () => (await import('../library/list/match-list.tsx')).MatchList),
+  matchList: screen(async () => (await import('../library/list/list-panel.tsx')).ListPanel),
 };
 
 const firstPart = (path: string) => path.split('/')[1];

@@ -1,8 +1,14 @@
+import { useOpenMatch } from '../library/open-match.ts';
+import { screen } from './screen.tsx';
 import { useLiveStatus } from './top-bar/use-live-status.ts';
 
-/** What a player sees first while there is nothing else to show. */
+const MatchReview = screen(async () => (await import('../video-player/match-review.tsx')).MatchReview);
+
+/** What a player sees first: the newest match, or how to get one. */
 export function StartPage() {
   const { lead } = useLiveStatus();
+  const { match } = useOpenMatch();
+  if (match) return <MatchReview match={match} />;
   return (
     <section className="p-6">
       <h1 className="text-head">Your matches land here</h1>

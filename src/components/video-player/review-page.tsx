@@ -1,10 +1,10 @@
 import { Bar, Empty, Loading } from '../kit/page-states.tsx';
-import { useMatchInAddress } from './match-in-address.ts';
+import { useOpenMatch } from '../library/open-match.ts';
 import { MatchReview } from './match-review.tsx';
 
-/** The match that the address names. */
+/** The match that the address names, else the first new one. */
 export function ReviewPage() {
-  const { id, match } = useMatchInAddress();
+  const { id, match } = useOpenMatch();
   if (match) return <MatchReview match={match} />;
   return (
     <div className="p-6">

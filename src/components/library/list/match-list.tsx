@@ -111,7 +111,7 @@ export function MatchList() {
           )}
         </div>
       )}
-      <StatusLine />
+      <StatusLine className="min-h-8 border-t border-border py-1 pr-1 pl-3" />
       <AccountLine />
       <DeleteFolderDialog />
       <TriageDialogs />

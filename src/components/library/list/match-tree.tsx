@@ -7,7 +7,7 @@ import { ContextMenu } from '../../kit/menu.tsx';
 import { Bar } from '../../kit/page-states.tsx';
 import { treeRows } from '../../kit/tree/tree-rows.ts';
 import { Tree } from '../../kit/tree/tree.tsx';
-import { useMatchInAddress } from '../../video-player/match-in-address.ts';
+import { useOpenMatch } from '../open-match.ts';
 import { PendingRow } from '../import/pending-row.tsx';
 import type { CoachingLinkScope } from '../tree/coaching-scope.ts';
 import { isMatch, type ListNode, pileId } from '../tree/display-tree.ts';
@@ -38,7 +38,7 @@ export const MatchTree = memo(function MatchTree({
   onSearch,
 }: MatchTreeProps) {
   const navigate = useNavigate();
-  const { match } = useMatchInAddress();
+  const { match } = useOpenMatch();
   const view = listView.use();
   const { sortMode } = listState.use();
   const { folderCounts, newNodes, newTotal, libraryHeadId, hasPile } = library;

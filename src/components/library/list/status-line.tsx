@@ -6,13 +6,13 @@ import { tipAttribute } from '../../kit/tip.ts';
 import { triageStatus } from '../triage/match-triage.ts';
 
 /** What has just been done with matches, and the way back. */
-export function StatusLine() {
+export function StatusLine({ className }: { className?: string }) {
   const notice = useStore(triageStatus.store, (status) => status.notice);
   const { tone, text, undo, move } = notice ?? {};
   return (
-    <div role="status">
+    <div role="status" className="min-w-0">
       {notice && (
-        <div className="flex min-h-8 items-center gap-1 border-t border-border py-1 pr-1 pl-3">
+        <div className={cx('flex items-center gap-1', className)}>
           {tone === 'working' && <Spinner className="text-you-ink" />}
           <span
             className={cx('min-w-0 flex-1', tone === 'error' ? 'text-bad-ink' : 'truncate')}

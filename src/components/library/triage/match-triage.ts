@@ -20,9 +20,12 @@ export function matchNameOf(video: LibraryVideo) {
 }
 
 /** New matches as the pile orders them, without those that are on their way out. */
-export const newMatches = (videos: readonly LibraryVideo[]) =>
+export const newMatches = (
+  videos: readonly LibraryVideo[],
+  settling: ReadonlyMap<string, unknown> = triageStatus.store.getState().settling,
+) =>
   videos
-    .filter((video) => isNewMatch(video) && !triageStatus.isSettling(video.path))
+    .filter((video) => isNewMatch(video) && !settling.has(video.path))
     .toSorted((a, b) => matchTime(b) - matchTime(a));
 
 const common = {

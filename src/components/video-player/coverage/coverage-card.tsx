@@ -27,7 +27,7 @@ function useGap({ match, snapshot, clock, playback, playhead }: CoverageCardProp
   );
   const povSteamId = snapshot?.povSteamId;
   const gapAt = (seconds: number) => {
-    if (!povSteamId || rounds.length === 0) return undefined;
+    if (!povSteamId || rounds.length === 0 || spans.length === 0) return undefined;
     const gap = coverageGapAt(spans, seconds, { povSteamId, rounds, tickrate, kills: snapshot.povDeaths });
     const hasSeenAll = spans.at(-1)!.endTick >= rounds.at(-1)!.endTick - endSlackSeconds * tickrate;
     return gap?.kind === 'after' && hasSeenAll ? undefined : gap;

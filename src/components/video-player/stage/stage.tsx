@@ -9,6 +9,8 @@ import { CoverageCard } from '../coverage/coverage-card.tsx';
 import { PenOnStage } from '../pen/pen-on-stage.tsx';
 import { PinTool } from '../notes/pin/pin-tool.tsx';
 import { PinnedNotes } from '../notes/pin/pinned-notes.tsx';
+import { ListPinButton } from '../../library/list/list-pin.tsx';
+import { ReviewTriage } from '../../library/triage/review-triage.tsx';
 import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
 import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
@@ -17,10 +19,12 @@ import { PictureTrouble } from './picture-trouble.tsx';
 import { PictureBox } from './picture-box.tsx';
 import { ScrubbingIndicator } from './scrubbing-indicator.tsx';
 
-function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVideo }) {
+function MatchHeader({ match }: { match: LibraryVideo }) {
+  const { metadata, name, created } = match;
   const score = readMatchScore(metadata);
   return (
-    <header className="absolute inset-x-0 top-0 flex h-10 items-center gap-2 px-5">
+    <header className="absolute inset-x-0 top-0 flex h-10 items-center gap-2 pr-2 pl-1.5">
+      <ListPinButton />
       <h1 className="flex items-baseline gap-2">
         <span className="text-title">{metadata.mapName ? mapDisplayName(metadata.mapName) : name}</span>
         {score && (
@@ -36,6 +40,8 @@ function MatchHeader({ match: { metadata, name, created } }: { match: LibraryVid
         )}
         <span className="text-muted-foreground">{formatDate(metadata.timestamp || created)}</span>
       </h1>
+      <span className="flex-1" />
+      <ReviewTriage match={match} />
     </header>
   );
 }
