@@ -1,5 +1,5 @@
 import { ArrowBendUpLeftIcon, PencilSimpleIcon } from '@phosphor-icons/react';
-import { type MouseEvent, useState } from 'react';
+import { memo, type MouseEvent, useState } from 'react';
 import { Button, IconButton } from '../../kit/button.tsx';
 import { cx } from '../../kit/class-names.ts';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
@@ -15,7 +15,7 @@ import { notesStore } from './use-notes.ts';
 
 export type NoteCardProps = {
   note: NoteRow;
-  label: ClockLabel;
+  labelAt(seconds: number): ClockLabel;
   /** The video is at this note. */
   isCurrent: boolean;
   changes: NoteChanges;
@@ -24,8 +24,13 @@ export type NoteCardProps = {
   onTag(key: string): void;
 };
 
-export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTag }: NoteCardProps) {
+/** Drawn again only when its note changes: the list is measured and scrolled all the time. */
+export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
+  const { note, labelAt, isCurrent, changes, onOpen, onEdit, onTag } = props;
+  const label = labelAt(note.timestamp);
   const [isReplying, setIsReplying] = useState(false);
+  // Hundreds of rows scroll by, and few are ever touched.
+  const [isNear, setIsNear] = useState(false);
   const { pending, author, content } = note;
   const name = [label.round, label.time].filter(Boolean).join(' ');
   const open = ({ target }: MouseEvent) => {
@@ -36,9 +41,15 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
   return (
     <article
       onClick={open}
+      onPointerEnter={() => setIsNear(true)}
+      onFocus={() => setIsNear(true)}
+      onPointerLeave={({ currentTarget }) => setIsNear(currentTarget.contains(document.activeElement))}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        setIsNear(currentTarget.matches(':hover') || currentTarget.contains(relatedTarget))
+      }
       aria-current={isCurrent || undefined}
       className={cx(
-        'group/row relative border-b border-border px-3 pt-2.5 pb-3',
+        'relative border-b border-border px-3 pt-2.5 pb-3',
         isCurrent
           ? 'bg-hover before:absolute before:inset-y-0 before:left-0 before:w-0.5 before:bg-you'
           : 'hover:bg-hover',
@@ -49,9 +60,9 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
           {label.round && <span className="font-semibold">{label.round}</span>}{' '}
           <span className="text-muted-foreground">{label.time}</span>
         </Press>
-        <span className="ml-auto truncate text-muted-foreground group-hover/row:invisible">{author}</span>
-        {!pending && (
-          <span className="absolute top-1.5 right-1.5 flex opacity-0 group-hover/row:opacity-100 has-focus-visible:opacity-100">
+        <span className="ml-auto truncate text-muted-foreground ">{!isNear && author}</span>
+        {isNear && !pending && (
+          <span className="absolute top-1.5 right-1.5 flex">
             <IconButton icon={ArrowBendUpLeftIcon} size="small" label="Reply" onClick={() => setIsReplying(true)} />
             <IconButton icon={PencilSimpleIcon} size="small" label="Edit" onClick={() => onEdit(note)} />
             <ConfirmButton size="small" confirm="Delete note" onConfirm={() => void changes.delete(note)}>
@@ -77,7 +88,7 @@ export function NoteCard({ note, label, isCurrent, changes, onOpen, onEdit, onTa
       )}
     </article>
   );
-}
+});
 
 type PendingStateProps = Pick<NoteCardProps, 'note' | 'changes'> & { pending: NonNullable<NoteRow['pending']> };
 

@@ -1,12 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { useCallback, useEffect, useRef } from 'react';
+import { memo, useCallback, useEffect, useRef } from 'react';
 import { NoteCard, type NoteCardProps } from './note-card.tsx';
 import type { NoteRow } from './note-rows.ts';
-import type { ClockLabel } from './use-note-clock.ts';
 
-type NoteListProps = Omit<NoteCardProps, 'note' | 'label' | 'isCurrent'> & {
+type NoteListProps = Omit<NoteCardProps, 'note' | 'isCurrent'> & {
   notes: readonly NoteRow[];
-  labelAt(seconds: number): ClockLabel;
   currentId: string | undefined;
   /** Comes into view whenever it changes. */
   shownId: string | undefined;
@@ -19,7 +17,7 @@ function estimateHeight({ content, snapshot, replies }: NoteRow) {
 }
 
 /** All notes of a match in the order of its video; only those in sight are built. */
-export function NoteList({ notes, labelAt, currentId, shownId, ...card }: NoteListProps) {
+export const NoteList = memo(function NoteList({ notes, currentId, shownId, ...card }: NoteListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const keyOf = useCallback((index: number) => notes[index]!.id, [notes]);
   const list = useVirtualizer({
@@ -28,6 +26,7 @@ export function NoteList({ notes, labelAt, currentId, shownId, ...card }: NoteLi
     getItemKey: keyOf,
     estimateSize: (index) => estimateHeight(notes[index]!),
     overscan: 3,
+    useFlushSync: false,
   });
   const shownIndex = shownId === undefined ? -1 : notes.findIndex(({ id }) => id === shownId);
   useEffect(() => {
@@ -49,11 +48,11 @@ export function NoteList({ notes, labelAt, currentId, shownId, ...card }: NoteLi
               className="absolute inset-x-0 top-0"
               style={{ transform: `translateY(${start}px)` }}
             >
-              <NoteCard {...card} note={note} label={labelAt(note.timestamp)} isCurrent={note.id === currentId} />
+              <NoteCard {...card} note={note} isCurrent={note.id === currentId} />
             </div>
           );
         })}
       </div>
     </div>
   );
-}
+});

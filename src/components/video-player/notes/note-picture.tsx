@@ -50,9 +50,11 @@ export function NotePicture({ note, title }: NotePictureProps) {
       >
         {picture(small, 1.5, '180px')}
       </Press>
-      <Dialog title={title} open={isLarge} onClose={() => setIsLarge(false)} className="w-300!">
-        {picture(pictureAddress(note), 3, '(100vh - 130px)')}
-      </Dialog>
+      {isLarge && (
+        <Dialog title={title} open onClose={() => setIsLarge(false)} className="w-300!">
+          {picture(pictureAddress(note), 3, '(100vh - 130px)')}
+        </Dialog>
+      )}
     </>
   );
 }

@@ -64,6 +64,25 @@ export function pendingRow({ key, write, status, picture, askedAt, createdAt = a
   return row;
 }
 
+type StoredRow = { made: MadeHere | undefined; row: NoteRow };
+
+/** The same note is the same row, so that lists draw only what has changed. */
+const storedRows = new WeakMap<ListedNote, StoredRow>();
+
+function storedRow(note: ListedNote, made: MadeHere | undefined): NoteRow {
+  const known = storedRows.get(note);
+  if (known && known.made === made) return known.row;
+  const row: NoteRow = {
+    ...note,
+    persistedId: note.id,
+    id: made?.key ?? `note-${note.createdAt}`,
+    updatedAt: note.updatedAt ?? note.createdAt,
+    ...(made?.picture && { preview: made.picture }),
+  };
+  storedRows.set(note, { made, row });
+  return row;
+}
+
 /** Stored notes keep the row that they were first shown in, so that nothing flickers once they are stored. */
 export function noteRows(
   stored: readonly ListedNote[],
@@ -72,16 +91,7 @@ export function noteRows(
 ): NoteRow[] {
   const isStored = new Set(stored.map(({ createdAt }) => createdAt));
   return [
-    ...stored.map((note): NoteRow => {
-      const made = madeHere.get(noteKey(note.videoSrc, note.createdAt));
-      return {
-        ...note,
-        persistedId: note.id,
-        id: made?.key ?? `note-${note.createdAt}`,
-        updatedAt: note.updatedAt ?? note.createdAt,
-        ...(made?.picture && { preview: made.picture }),
-      };
-    }),
+    ...stored.map((note) => storedRow(note, madeHere.get(noteKey(note.videoSrc, note.createdAt)))),
     ...pending.filter(({ status, createdAt }) => status !== 'saved' || !isStored.has(createdAt!)).map(pendingRow),
   ];
 }

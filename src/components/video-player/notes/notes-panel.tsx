@@ -1,5 +1,5 @@
 import { XIcon } from '@phosphor-icons/react';
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useCallback, useDeferredValue, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { formatTime } from '../../../shared/format-time.ts';
 import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
@@ -60,12 +60,13 @@ function Panel(props: ReviewProps) {
   const [shownId, setShownId] = useState<string>();
   useShortcut('notes.newNote', () => composer.openNew());
 
+  const all = useDeferredValue(notes);
   const shown = useMemo(
     () =>
-      notes
+      all
         ?.filter((note) => tag === undefined || tagKeysOf(note).includes(tag))
         .toSorted((a, b) => a.timestamp - b.timestamp || a.createdAt - b.createdAt),
-    [notes, tag],
+    [all, tag],
   );
   const currentId = useVideoTime(video, () => {
     const seconds = now();
@@ -91,10 +92,14 @@ function Panel(props: ReviewProps) {
     setTag(undefined);
     return true;
   };
-  const open = ({ id, timestamp }: NoteRow) => {
-    setShownId(id);
-    seek(timestamp);
-  };
+  const open = useCallback(
+    ({ id, timestamp }: NoteRow) => {
+      setShownId(id);
+      seek(timestamp);
+    },
+    [seek],
+  );
+  const edit = useCallback((note: NoteRow) => composer.edit(note), [composer]);
 
   return (
     <div className="flex h-full min-h-0 flex-col">
@@ -136,7 +141,7 @@ function Panel(props: ReviewProps) {
             shownId={shownId}
             changes={changes}
             onOpen={open}
-            onEdit={(note) => composer.edit(note)}
+            onEdit={edit}
             onTag={setTag}
           />
         )}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import type { ArtifactKill } from '../../../shared/records/artifact.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
@@ -21,9 +21,11 @@ type Input = {
 /** The match as the bar and the event keys know it. */
 export function useTimeline({ match, snapshot, kills, durationSeconds }: Input) {
   const { path } = match;
-  const { data: notes = noNotes } = useQuery(
+  const { data = noNotes } = useQuery(
     procedures.notes.getOnce.queryOptions({ videoSrc: videoSrcOf(path) }, { staleTime: Infinity }),
   );
+  // The marks of hundreds may wait for whatever the user is doing.
+  const notes = useDeferredValue(data);
   const leetify = useLeetifyFigures(path);
 
   // The library sends a match anew whenever a word of its sidecar changes: the progress of watching it, for one.
