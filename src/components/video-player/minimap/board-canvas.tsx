@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { currentThemePalette, darkThemePalette, useThemePalette } from '../../theme/theme-palettes.ts';
-import { boardPanAttribute } from './middle-pan.ts';
+import { boardPanAttribute, forwardMiddlePress } from './middle-pan.ts';
 import { type BoardInputs, ReplayBoard } from './replay-board.ts';
 import { forgetTextSprites } from './text-sprites.ts';
 
@@ -35,8 +35,10 @@ export function BoardCanvas({ onBoard, ...inputs }: BoardCanvasProps) {
       created.redrawGround();
     };
     document.fonts.addEventListener('loadingdone', onFonts);
+    window.addEventListener('pointerdown', forwardMiddlePress, true);
     return () => {
       document.fonts.removeEventListener('loadingdone', onFonts);
+      window.removeEventListener('pointerdown', forwardMiddlePress, true);
       sizes.disconnect();
       stopCamera();
       created.dispose();

@@ -15,6 +15,26 @@ export type BoardLayout = {
   rosterShown: boolean;
 };
 
+/** On what may lie over a full board: names and clock keep clear of it. */
+const boardCoverAttribute = 'data-board-cover';
+
+export function measureLayout(element: HTMLCanvasElement, mode: BoardMode): BoardLayout {
+  const canvas = element.getBoundingClientRect();
+  const side = mode === 'full' ? canvas.height : canvas.width;
+  const coverOf = (name: string) => {
+    const cover = element.parentElement?.querySelector(`[${boardCoverAttribute}=${name}]`)?.getBoundingClientRect();
+    return mode === 'full' && cover?.width && cover.height ? cover : undefined;
+  };
+  return {
+    canvas,
+    square: new DOMRect(canvas.left + (canvas.width - side) / 2, canvas.top, side, side),
+    roster: coverOf('roster'),
+    rightRoster: coverOf('rightRoster'),
+    levelControl: coverOf('levelControl'),
+    rosterShown: true,
+  };
+}
+
 /** How much of the board the player's controls cover. */
 export type ControlInsets = { right: number; bottom: number; parentHeight: number };
 

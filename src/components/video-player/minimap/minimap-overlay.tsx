@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
 import { artifactIdentityOf, demoSummaryOf } from '../../../shared/replay/demo-stamps.ts';
+import { usage } from '../../usage/usage.ts';
 import { SyncChip } from '../clock/sync-chip.tsx';
 import type { BoardProps } from '../review-parts.ts';
 import { buildRoster, type RosterModel } from '../roster/build-roster.ts';
@@ -7,7 +8,7 @@ import { KillFeed, Roster, type RosterStore } from '../roster/roster.tsx';
 import { FollowedValue } from '../view/followed-value.ts';
 import { BoardCanvas } from './board-canvas.tsx';
 import { BoardTools } from './board-tools.tsx';
-import { BoardViewModel } from './board-view-model.ts';
+import { type BoardViewState, BoardViewModel } from './board-view-model.ts';
 import { boardViewStore } from './board-view-store.ts';
 import type { MapCamera } from './board-view.ts';
 import { FloatingMinimap } from './floating-minimap.tsx';
@@ -60,6 +61,12 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
     if (view.autoCamera) model.change({ autoCamera: false });
     keepCamera(mapCamera);
   };
+  const change = (changes: Partial<BoardViewState>) => {
+    const { showTrails, autoCamera } = changes;
+    if (showTrails !== undefined) usage.capture('REPLAY_TRAILS_TOGGLED', { enabled: showTrails });
+    if (autoCamera !== undefined) usage.capture('REPLAY_AUTO_CAMERA_TOGGLED', { enabled: autoCamera });
+    model.change(changes);
+  };
   const onMoment = ({ data, ser, sideInput }: RoundData, tick: number) => {
     const rounds = info?.rounds ?? [];
     roster.set(buildRoster({ data, ser, sideInput, rounds, tick, displayPovSteamId: snapshot?.povSteamId }));
@@ -105,7 +112,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
         <BoardTools
           view={view}
           mapName={mapName}
-          onChange={(changes) => model.change(changes)}
+          onChange={change}
           onSavePicture={() => board.current && void savePicture(board.current.canvas, path)}
         />
       </div>

@@ -1,6 +1,5 @@
 import { tickrateOf } from '../../../shared/game-constants.ts';
 import {
-  levelOfHeight,
   type RadarCalibration,
   radarCalibrationOf,
   radarSizePx,
@@ -10,8 +9,6 @@ import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import { tickAtWallMs } from '../../../shared/replay/demo-clock.ts';
 import { roundLabel } from '../../../shared/replay/match-rounds.ts';
 import { clockDisplayAt } from '../../../shared/replay/round-clock.ts';
-import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
-import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
 import type { VideoClock } from '../clock/video-clock.ts';
 import { actionRegion, followAction } from './auto-camera.ts';
@@ -19,9 +16,16 @@ import { BoardCamera } from './board-camera.ts';
 import { type BoardView, freeArea, type MapCamera } from './board-view.ts';
 import { BoardGround } from './board-ground.ts';
 import { BoardLoop } from './board-loop.ts';
+import { drawMessage, loadingMessage, missingMessage } from './board-message.ts';
 import { drawClockCard, layoutClockCard } from './clock-card.ts';
 import { fallbackCalibration } from './fallback-calibration.ts';
-import { type BoardLayout, type BoardMode, type ControlInsets, frameGeometry } from './frame-geometry.ts';
+import {
+  type BoardLayout,
+  type BoardMode,
+  type ControlInsets,
+  frameGeometry,
+  measureLayout,
+} from './frame-geometry.ts';
 import type { LayerContext } from './layer-context.ts';
 import type { MapData } from './read-map-data.ts';
 import { LosRaster } from './los-raster.ts';
@@ -29,9 +33,11 @@ import type { MapLayers } from './map-layers.ts';
 import { paintBoard } from './paint-board.ts';
 import type { PlayerDot } from './player-dots.ts';
 import { loadedRadarBitmap } from './radar-cache.ts';
+import { prepareJumps } from './prepare-jumps.ts';
 import { radarGround } from './radar-tints.ts';
 import type { RoundData, RoundStore } from './round-data.ts';
-import { grow, SmokeLayer } from './smoke-layer.ts';
+import { playersLevel } from './shown-level.ts';
+import { SmokeLayer } from './smoke-layer.ts';
 import { createTagMemory } from './tag-memory.ts';
 
 /** What the board is told; a running loop always sees the latest. */
@@ -68,7 +74,6 @@ const momentsPerSecond = 8;
 const longestStepSeconds = 0.25;
 /** Tags glide for a moment after anything changed. */
 const settleMs = 400;
-const idleMs = 6;
 const clockPx = 17;
 
 type Painted = {
@@ -100,7 +105,6 @@ export class ReplayBoard {
   private animationSeconds = 0;
   /** 0 while the match runs at its own speed, 1 when it stands. */
   private still = 1;
-  private currentRound: number | undefined;
   private level = 0;
   private prepared: RoundData | undefined;
   private lastFollowMs = 0;
@@ -175,25 +179,7 @@ export class ReplayBoard {
 
   /** Measured once, until something moves. */
   private measure(): BoardLayout {
-    if (!this.layout) {
-      const canvas = this.canvas.getBoundingClientRect();
-      const side = this.inputs?.mode === 'full' ? canvas.height : canvas.width;
-      const square = new DOMRect(canvas.left + (canvas.width - side) / 2, canvas.top, side, side);
-      const covers = this.canvas.parentElement?.querySelectorAll('[data-board-cover]') ?? [];
-      const rectOf = (name: string) => {
-        const element = [...covers].find((cover) => cover.getAttribute('data-board-cover') === name);
-        const rect = element?.getBoundingClientRect();
-        return this.inputs?.mode === 'full' && rect?.width && rect.height ? rect : undefined;
-      };
-      this.layout = {
-        canvas,
-        square,
-        roster: rectOf('roster'),
-        rightRoster: rectOf('rightRoster'),
-        levelControl: rectOf('levelControl'),
-        rosterShown: true,
-      };
-    }
+    this.layout ??= measureLayout(this.canvas, this.inputs?.mode ?? 'full');
     return this.layout;
   }
 
@@ -210,27 +196,20 @@ export class ReplayBoard {
     this.still += Math.sign(target - this.still) * Math.min(elapsed * 4, Math.abs(target - this.still));
     this.animationSeconds += elapsed * (1 - this.still);
 
+    const { rounds, roundsFailed, store, mode } = inputs;
     const tick = this.tickNow(inputs);
-    const round =
-      tick === undefined
-        ? undefined
-        : inputs.rounds?.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
-    if (round && round.round !== this.currentRound) {
-      this.currentRound = round.round;
-    }
-    if (tick === undefined || !inputs.rounds) {
-      this.drawMessage(
-        ctx,
-        inputs.roundsFailed ? "Round data isn't available\n(restart the app if it just updated)" : 'Loading demo data',
-        palette,
-      );
+    if (tick === undefined || !rounds) {
+      const { frame } = frameGeometry(this.measure(), canvas, { mode });
+      drawMessage(ctx, roundsFailed ? missingMessage : loadingMessage, frame, palette);
       return isMoving;
     }
-    const shown = this.currentRound === undefined ? undefined : inputs.store.get(this.currentRound);
+    const round = rounds.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
+    const shown = round && store.get(round.round);
     this.drawRound(ctx, inputs, shown, tick, nowMs);
     if (shown && shown !== this.prepared) {
-      this.canvas.ariaLabel = `2D replay, ${roundLabel(shown.data.round.round)}`;
-      this.prepareJumps(shown, inputs);
+      this.prepared = shown;
+      canvas.ariaLabel = `2D replay, ${roundLabel(shown.data.round.round)}`;
+      prepareJumps(shown, rounds, store, () => this.prepared === shown);
     }
     return (
       isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.smokes.isGrowing || nowMs < this.busyUntilMs
@@ -248,13 +227,13 @@ export class ReplayBoard {
     tick: number,
     nowMs: number,
   ) {
-    const { mode, map, mapName, palette, insets } = inputs;
+    const { mode, map, mapName, palette, insets, povSteamId } = inputs;
     const isFull = mode === 'full';
     const cal = (mapName && radarCalibrationOf(mapName)) || (shown && fallbackCalibration(shown.data));
     const geometry = frameGeometry(this.measure(), this.canvas, { mode, insets });
     const { frame, cssSide, clockAvoid, tagAvoid, textArea } = geometry;
     if (!cal) {
-      this.drawMessage(ctx, 'Loading demo data', palette);
+      drawMessage(ctx, loadingMessage, frame, palette);
       return;
     }
     const view = this.camera.viewAt(nowMs);
@@ -262,8 +241,8 @@ export class ReplayBoard {
     const scale = (frame.side / radarSizePx) * view.scale;
     const left = frame.x + view.x * pixelRatio;
     const top = frame.y + view.y * pixelRatio;
-    this.chooseLevel(inputs, cal, shown, tick);
-    const { level } = this;
+    const level = inputs.levelPin ?? playersLevel(cal, { round: shown, tick, povSteamId }) ?? this.level;
+    this.level = level;
     const address = map?.radars[level];
     const bitmap = address ? loadedRadarBitmap(address) : undefined;
     const radar = address && bitmap ? radarGround(address, bitmap, palette) : undefined;
@@ -283,7 +262,7 @@ export class ReplayBoard {
         ctx,
         round: shown,
         tick,
-        povSteamId: inputs.povSteamId,
+        povSteamId,
         cssSide,
         trail: inputs.trail,
         sight: inputs.layers.sight,
@@ -324,66 +303,5 @@ export class ReplayBoard {
     const { square } = this.measure();
     const wanted = region && followAction(view, region, square.width, freeArea(square));
     if (wanted) this.camera.animateTo(wanted);
-  }
-
-  /** The pinned floor, else that of the player shown, else the one with most players. */
-  private chooseLevel(
-    { levelPin, povSteamId }: BoardInputs,
-    cal: RadarCalibration,
-    shown: RoundData | undefined,
-    tick: number,
-  ) {
-    let level = levelPin;
-    if (cal.levels.length < 2) level = 0;
-    else if (level === null && shown) {
-      const samples = shown.ser.map((series) => ({ series, sample: samplePlayerAt(series, tick) }));
-      const alive = samples.filter(({ sample }) => sample?.alive);
-      const own = alive.find(({ series }) => series.steamId === povSteamId)?.sample;
-      const below = alive.filter(({ sample }) => levelOfHeight(cal, sample!.z) === 1).length;
-      level = own ? levelOfHeight(cal, own.z) : alive.length ? Number(below > alive.length / 2) : this.level;
-    }
-    if (level === null || level === this.level) return;
-    this.level = level;
-  }
-
-  /** While the page has nothing else to do: fetches the rounds beside this one, and grows its clouds. */
-  private prepareJumps(round: RoundData, { store, rounds = [] }: BoardInputs) {
-    this.prepared = round;
-    const at = rounds.findIndex((each) => each.round === round.data.round.round);
-    const replays = (round.data.utility ?? []).flatMap(({ smokeVoxels, endTick }) => {
-      const replay = smokeVoxels && smokeReplayOf(smokeVoxels, endTick);
-      return replay ? [replay] : [];
-    });
-    const next = () => {
-      if (this.prepared !== round) return;
-      const replay = replays[0];
-      if (!replay) {
-        store.expect([rounds[at + 1], rounds[at - 1]].flatMap((each) => (each ? [each.round] : [])));
-        return;
-      }
-      grow(replay, Infinity, performance.now() + idleMs);
-      if (replay.steps.length === replay.stepCount) replays.shift();
-      requestIdleCallback(next);
-    };
-    requestIdleCallback(next);
-  }
-
-  private drawMessage(ctx: CanvasRenderingContext2D, message: string, palette: ThemePalette) {
-    const { frame } = frameGeometry(this.measure(), this.canvas, { mode: this.inputs!.mode });
-    ctx.resetTransform();
-    ctx.clearRect(0, 0, this.canvas.width, this.canvas.height);
-    ctx.fillStyle = palette.boardBg;
-    ctx.fillRect(0, 0, this.canvas.width, this.canvas.height);
-    const scale = frame.side / radarSizePx;
-    ctx.setTransform(scale, 0, 0, scale, frame.x, frame.y);
-    ctx.fillStyle = palette.mutedForeground;
-    ctx.font = `${Math.round(radarSizePx * 0.032)}px ${palette.fontSans}`;
-    ctx.textAlign = 'center';
-    ctx.textBaseline = 'middle';
-    const lines = message.split('\n');
-    for (const [i, line] of lines.entries()) {
-      ctx.fillText(line, radarSizePx / 2, radarSizePx / 2 + (i - (lines.length - 1) / 2) * radarSizePx * 0.05);
-    }
-    ctx.resetTransform();
   }
 }

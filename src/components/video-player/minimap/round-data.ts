@@ -12,7 +12,8 @@ export type RoundData = {
 };
 
 export const prepareRound = (data: ArtifactRoundSlice): RoundData => ({
-  data,
+  // A large table that only measures need.
+  data: { ...data, fightTicks: undefined },
   ser: splitPlayerSeries(data),
   sideInput: inferSides(data.players),
   bursts: (data.hurts ?? []).map(({ tick, attackerSteamId, victimSteamId, dmgHealth }) => ({
@@ -26,7 +27,7 @@ export const prepareRound = (data: ArtifactRoundSlice): RoundData => ({
 export type LoadRound = (round: number) => Promise<ArtifactRoundSlice | null | undefined>;
 
 /** Rounds kept beside the one shown: people go back and forth. */
-const keptRounds = 6;
+const keptRounds = 12;
 
 /** The rounds of one match, fetched when they are first asked for. */
 export class RoundStore {
