@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
+import { folderNode, matchNode } from '../../src/shared/library/tree-edits.ts';
 import type { VideoTreeNode } from '../../src/shared/records/library.ts';
 import type { Settings } from '../../src/shared/records/settings.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
@@ -101,4 +102,75 @@ journey('a deleted match leaves nothing behind, and the next new one opens', asy
   await expect.poll(() => library.has('Nuke #2 100%.json')).toBe(false);
   await expect.poll(() => page.url()).toMatch(/review\/ancient$/);
   await expect.poll(() => rows(page)).toEqual(['__new__', 'mirage', 'ancient']);
+});
+
+const folder = (id: string, parent = '') => folderNode(id, parent, `Folder ${id}`);
+const sortedTree = [folder('A'), folder('B', 'A'), folder('C')];
+
+journey('a search opens every folder, and its end closes them again', async ({ pc, app }) => {
+  const filed = { name: 'inferno', id: 'inferno', mapName: 'de_inferno', kept: true };
+  const path = join(pc.folder, 'My matches', 'inferno.mkv');
+  writeLibrary(pc, [...newMatches, filed], [...sortedTree, matchNode(path, 'inferno', 'B', 'Inferno')]);
+  await app.open();
+  const { page } = app;
+  await row(page, 'Folder C').click();
+  const before = ['__new__', 'mirage', 'Nuke #2 100%.mkv', 'ancient', 'A', 'C'];
+  await expect.poll(() => rows(page)).toEqual(before);
+  await page.keyboard.press('/');
+  await page.keyboard.type('inferno');
+  await expect.poll(() => rows(page)).toEqual(['A', 'B', 'inferno']);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => rows(page)).toEqual(before);
+  expect(await row(page, 'Folder C').getAttribute('aria-expanded')).toBe('true');
+
+  await page.keyboard.type('inf');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.url()).toMatch(/review\/inferno$/);
+});
+
+journey(
+  'a dragged selection is kept into a folder, and a folder gives its matches up when it is deleted',
+  async ({ pc, app }) => {
+    const library = writeLibrary(pc, newMatches, sortedTree);
+    await app.open();
+    const { page } = app;
+    await row(page, 'Mirage').click({ modifiers: ['Control'] });
+    await row(page, 'Ancient').click({ modifiers: ['Control'] });
+    await row(page, 'Ancient').dragTo(row(page, 'Folder C'));
+    await says(page, 'Kept 2 matches → Folder C');
+    await expect.poll(() => rows(page)).toEqual(['__new__', 'Nuke #2 100%.mkv', 'C', 'mirage', 'ancient', 'A']);
+    expect([library.bucketOf('mirage'), library.bucketOf('ancient')]).toEqual(['keep', 'keep']);
+    await row(page, 'Ancient').dragTo(row(page, 'New'));
+    await expect.poll(() => library.bucketOf('ancient')).toBe('unreviewed');
+
+    await row(page, 'Folder C').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Delete folder' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete folder' }).click();
+    await says(page, 'Deleted the folder Folder C');
+    await expect.poll(library.tree).not.toContain('Folder C');
+    expect(library.tree()).toContain('Mirage');
+    expect(library.has('mirage.mkv')).toBe(true);
+  },
+);
+
+/** Drops files on the window, as from the desktop. */
+const dropFile = (page: Page, name: string) =>
+  page.evaluate((fileName) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['text'], fileName));
+    for (const type of ['dragenter', 'dragover', 'drop']) {
+      document.body.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+    }
+  }, name);
+
+journey('dropped files without a demo change nothing', async ({ pc, app }) => {
+  writeLibrary(pc, newMatches);
+  await app.open();
+  const { page } = app;
+  await row(page, 'Mirage').waitFor();
+  // The window listens a moment after its first picture.
+  await vi.waitFor(async () => {
+    await dropFile(page, 'notes.txt');
+    await page.getByRole('button', { name: 'Nothing to import' }).waitFor({ timeout: 1000 });
+  });
 });

@@ -31,7 +31,7 @@ export class ImportRunner {
   }
 
   private get waitingText() {
-    return this.waiting > 0 ? `${fileCount(this.waiting)} more after that.` : 'Looking for demos in there.';
+    return this.waiting > 0 ? `${fileCount(this.waiting)} wait for their turn.` : 'Looking for demos in there.';
   }
 
   private async run(key: string, files: readonly Promise<string>[]) {
