@@ -6,6 +6,8 @@ import { folderNode, matchNode } from '../../src/shared/library/tree-edits.ts';
 import type { VideoTreeNode } from '../../src/shared/records/library.ts';
 import type { Settings } from '../../src/shared/records/settings.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
+import { playMatch } from '../pretend/match-maker/play-match.ts';
+import { writeRecordingOf } from '../pretend/match-maker/to-recording.ts';
 import type { PretendPc } from '../pretend/pretend-pc.ts';
 import { type SmallMatch, writeSmallMatch } from '../pretend/small-match.ts';
 import { journey } from './journey.ts';
@@ -173,4 +175,26 @@ journey('dropped files without a demo change nothing', async ({ pc, app }) => {
     await dropFile(page, 'notes.txt');
     await page.getByRole('button', { name: 'Nothing to import' }).waitFor({ timeout: 1000 });
   });
+});
+
+journey('an added demo waits in the New pile, and its match takes the place', async ({ pc, app }) => {
+  writeLibrary(pc, newMatches);
+  const demo = join(pc.folder, 'league final.dem');
+  writeRecordingOf(playMatch({ rounds: 2 }), demo);
+  await app.open();
+  const { page } = app;
+  await row(page, 'Mirage').waitFor();
+  await page.getByRole('button', { name: 'Add' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('menuitem', { name: 'Add demo…' }).click();
+  await (await chooser).setFiles(demo);
+  await page.getByRole('group', { name: /^Importing league_final, / }).waitFor();
+  await app.screenshot('pending-import');
+  const landed = page.locator('[data-row-id="__new__"]').getByText('New 4');
+  await landed.waitFor();
+  await expect.poll(() => rows(page)).toHaveLength(5);
+  await row(page, 'Mirage').waitFor();
+  await page.getByRole('group', { name: /^Importing/ }).waitFor({ state: 'detached' });
+  const [, first] = await rows(page);
+  expect(['mirage', 'ancient']).not.toContain(first);
 });

@@ -16,7 +16,7 @@ export function HoverCard({ card, children, ...place }: HoverCardProps) {
   const popupClass = usePopupClass();
   return (
     <PreviewCard.Root>
-      <PreviewCard.Trigger render={children} />
+      <PreviewCard.Trigger delay={300} closeDelay={150} render={children} />
       <PreviewCard.Portal>
         <PreviewCard.Positioner {...place} sideOffset={6} collisionPadding={edgePx} className={`z-40 ${popupClass}`}>
           <PreviewCard.Popup className={`${tipLook} ${fade}`}>{card}</PreviewCard.Popup>

@@ -1,12 +1,11 @@
-import { LockSimpleIcon } from '@phosphor-icons/react';
 import { useStore } from 'zustand';
 import { cx } from '../../kit/class-names.ts';
-import { Glyph } from '../../kit/glyph.tsx';
 import { Count } from '../../kit/marks.tsx';
 import { tipAttribute } from '../../kit/tip.ts';
 import { useSetting } from '../../settings/settings.ts';
 import type { FolderNode } from '../tree/display-tree.ts';
 import { sourceNames, sourcesAutoFiledTo } from '../triage/filing-rules.ts';
+import { ProtectedMark } from './protected-mark.tsx';
 import { RowName } from './row-name.tsx';
 import { rowSession } from './row-session.ts';
 import { renameFolder } from './tree-actions.ts';
@@ -34,16 +33,7 @@ export function FolderRow({ node: { id, text }, count }: { node: FolderNode; cou
           </span>
         )}
       </span>
-      {isProtected && (
-        <span
-          role="img"
-          aria-label="Protected"
-          className="text-muted-foreground"
-          {...tipAttribute('Protected', 'Cleaning up leaves these matches alone')}
-        >
-          <Glyph icon={LockSimpleIcon} size={12} />
-        </span>
-      )}
+      {isProtected && <ProtectedMark />}
       <Count>{count}</Count>
     </>
   );

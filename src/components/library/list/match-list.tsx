@@ -12,6 +12,7 @@ import { coachingLinkScope } from '../tree/coaching-scope.ts';
 import { isMatch } from '../tree/display-tree.ts';
 import { TriageDialogs } from '../triage/triage-dialogs.tsx';
 import { AccountLine } from './account-line.tsx';
+import { CatchupLine } from './catchup-line.tsx';
 import { DeleteFolderDialog } from './delete-folder-dialog.tsx';
 import { AddMenu, SortMenu } from './list-tools.tsx';
 import { listView } from './list-view.ts';
@@ -111,6 +112,7 @@ export function MatchList() {
           )}
         </div>
       )}
+      <CatchupLine />
       <StatusLine className="min-h-8 border-t border-border py-1 pr-1 pl-3" />
       <AccountLine />
       <DeleteFolderDialog />

@@ -4,6 +4,7 @@ import { formatDate } from '../../../shared/format-date.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { RowButton, RowButtons } from '../../kit/tree/row-buttons.tsx';
 import { warmUpMatch } from '../../video-player/playback/start-place.ts';
+import { useSetting } from '../../settings/settings.ts';
 import { isNewMatch, matchTime } from '../match-facts.ts';
 import { StatusMark } from '../status/status-mark.tsx';
 import type { MatchNode } from '../tree/display-tree.ts';
@@ -11,6 +12,7 @@ import { triage } from '../triage/match-triage.ts';
 import { LeadLine } from './lead-line.tsx';
 import { listView } from './list-view.ts';
 import { MatchScore } from './match-score.tsx';
+import { ProtectedMark } from './protected-mark.tsx';
 import { RowName } from './row-name.tsx';
 import { rowSession } from './row-session.ts';
 import { renameMatch } from './tree-actions.ts';
@@ -40,6 +42,7 @@ function TriageButtons({ id, video }: { id: string; video: LibraryVideo }) {
 
 export function MatchRow({ node }: { node: MatchNode }) {
   const { id, text, data: video } = node;
+  const isProtected = useSetting('protectedVideos')?.includes(video.path);
   return (
     // Pressing takes a tenth of a second: the match's file is open by the time the click is done.
     <div className="min-w-0 flex-1" onPointerDown={() => warmUpMatch(video.path)}>
@@ -50,7 +53,9 @@ export function MatchRow({ node }: { node: MatchNode }) {
         <MatchScore metadata={video.metadata} />
       </div>
       <div className="mt-px flex h-3.75 items-center gap-2 text-micro text-muted-foreground">
-        <span className="min-w-0 flex-1 truncate">{formatDate(matchTime(video))}</span>
+        <span className="truncate">{formatDate(matchTime(video))}</span>
+        {isProtected && <ProtectedMark />}
+        <span className="flex-1" />
         <LeadLine video={video} />
       </div>
     </div>
