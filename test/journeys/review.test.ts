@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
 import { readBurnedTick } from '../pretend/match-maker/to-video.ts';
+import { runFfmpeg } from '../pretend/recording.ts';
 import { type WrittenMatch, writeMatch } from '../pretend/match-maker/write-match.ts';
 import type { PretendPc } from '../pretend/pretend-pc.ts';
 import { journey } from './journey.ts';
@@ -123,4 +124,46 @@ journey('keys play, skip and step through the frames', async ({ pc, app }) => {
   await expect.poll(rate).toBe(4);
   await page.keyboard.up('Space');
   expect([await rate(), await isPaused()]).toEqual([1, false]);
+});
+
+journey('a nudged replay stays nudged', async ({ pc, app }) => {
+  addMatch(pc);
+  await app.open();
+  const { page } = app;
+  await openMatch(page);
+  await page.getByRole('button', { name: 'auto' }).click();
+  const later = page.getByRole('button', { name: 'Replay a frame later' });
+  await later.click({ modifiers: ['Shift'] });
+  await page.getByRole('dialog', { name: 'Sync' }).getByText('+100 ms').waitFor();
+  await app.restart();
+  await openMatch(page);
+  await page.getByRole('button', { name: 'auto' }).getByText('+100 ms').waitFor();
+});
+
+journey('a recording that can only be heard says so, and leads to the board', async ({ pc, app }) => {
+  addMatch(pc);
+  const video = join(pc.folder, 'Matches/Match.mkv');
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=10'];
+  const sound = ['-f', 'lavfi', '-i', 'sine=sample_rate=48000'];
+  await runFfmpeg([
+    '-y',
+    ...picture,
+    ...sound,
+    '-t',
+    '20',
+    '-c:v',
+    'libx265',
+    '-preset',
+    'ultrafast',
+    '-x265-params',
+    'log-level=error',
+    video,
+  ]);
+  await app.open();
+  const { page } = app;
+  await openMatch(page);
+  await page.getByText("This PC can't show the recording's picture").waitFor();
+  await app.screenshot('review-heard-only');
+  await page.getByRole('button', { name: 'Watch the 2D replay' }).click();
+  await page.getByRole('region', { name: '2D board' }).waitFor();
 });

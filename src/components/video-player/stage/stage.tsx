@@ -96,14 +96,13 @@ export function Stage({
       <MatchHeader match={match} />
       <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
         <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
+        {!isFull && boardView && <div className="pointer-events-none absolute inset-0">{boardView}</div>}
         {hasPicture && !isFull && (
           <>
             <CoverageCard {...shared} playback={playback} playhead={playhead} onBoard={openBoard} />
             <PictureTrouble playback={playback} onBoard={Board && snapshot?.sync ? openBoard : undefined} />
           </>
         )}
-        {/* The map stays in sight where the recording has nothing to show. */}
-        {!isFull && boardView && <div className="pointer-events-none absolute inset-0">{boardView}</div>}
         <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
       {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}

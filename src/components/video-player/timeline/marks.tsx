@@ -18,7 +18,7 @@ const fills: Record<MarkType, string> = {
   clutchWin: 'fill-transparent',
   clutchLoss: 'fill-transparent',
 };
-const hollowDeath = 'fill-well stroke-bad stroke-[1.5]';
+const hollowDeath = 'translate-x-[0.75px] fill-well stroke-bad stroke-[1.5]';
 
 const isTraded = ({ marker }: TrackMark) => marker.type === 'death' && (marker.traded ?? marker.wasTraded ?? false);
 
@@ -30,16 +30,18 @@ function PlainMark({ mark, dimmed = false, className = '' }: MarkProps) {
   const { type } = marker;
   const { topPx, heightPx, widthPx } = markShapes[type];
   const x = `${percent}%`;
+  // Drawn along its edge, a hollow mark would be larger than a filled one.
+  const edgePx = isTraded(mark) ? 1.5 : 0;
   const shape = (
     <rect
       data-marker={type}
       x={x}
-      y={topPx}
-      width={widthPx}
-      height={heightPx}
+      y={topPx + edgePx / 2}
+      width={widthPx - edgePx}
+      height={heightPx - edgePx}
       rx={1}
       opacity={dimmed ? 0.15 : undefined}
-      className={`${isTraded(mark) ? hollowDeath : fills[type]} ${className}`}
+      className={`${edgePx ? hollowDeath : fills[type]} ${className}`}
     />
   );
   if (type === 'headshot') {
