@@ -113,20 +113,25 @@ export class Composer {
     if (current && !current.note) {
       if (current.text.trim() || current.touched) {
         drafts.set(this.needs.videoSrc, { ...current, drawing: this.getDrawing() });
-      } else drafts.delete(this.needs.videoSrc);
+      } else this.dropDraftOf(current);
     }
     this.set(undefined);
   }
 
   /** It is stored, or on its way. */
   finish() {
-    if (!this.current?.note) drafts.delete(this.needs.videoSrc);
+    if (this.current) this.dropDraftOf(this.current);
     this.set(undefined);
   }
 
   discardDraft() {
     drafts.delete(this.needs.videoSrc);
     this.tell();
+  }
+
+  /** A note of another moment leaves the draft alone. */
+  private dropDraftOf({ at, note }: Composition) {
+    if (!note && drafts.get(this.needs.videoSrc)?.at === at) drafts.delete(this.needs.videoSrc);
   }
 
   private async begin({ at: asked, prompt }: Opening) {

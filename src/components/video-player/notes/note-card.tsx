@@ -5,6 +5,8 @@ import { cx } from '../../kit/class-names.ts';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { Spinner } from '../../kit/glyph.tsx';
 import { Press } from '../../kit/press.tsx';
+import { CopyPosition } from './copy-position.tsx';
+import { lineupInText, lineupLabel, positionCommand } from './lineup.ts';
 import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
 import { NotePicture } from './note-picture.tsx';
@@ -31,7 +33,11 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const [isReplying, setIsReplying] = useState(false);
   // Hundreds of rows scroll by, and few are ever touched.
   const [isNear, setIsNear] = useState(false);
-  const { pending, author, content } = note;
+  const { pending, author, content, snapshot } = note;
+  const lineup = lineupInText(note);
+  const words = lineup?.displayContent ?? content;
+  const position = lineup?.command ?? positionCommand(snapshot);
+  const grenade = snapshot?.kind === 'utility' ? snapshot.grenade : undefined;
   const name = [label.round, label.time].filter(Boolean).join(' ');
   const open = ({ target }: MouseEvent) => {
     const isOnControl = (target as Element).closest('button, textarea');
@@ -72,9 +78,15 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
         )}
       </header>
       <NotePicture note={note} title={name} />
-      {content && (
+      {words && (
         <div className="mt-1">
-          <NoteText note={note} onTag={onTag} />
+          <NoteText note={{ ...note, content: words }} onTag={onTag} />
+        </div>
+      )}
+      {position && (
+        <div className="mt-1.5 flex items-center justify-between text-muted-foreground">
+          {lineupLabel(lineup?.grenade ?? grenade)}
+          <CopyPosition command={position} source="note" />
         </div>
       )}
       {pending && <PendingState note={note} pending={pending} changes={changes} />}

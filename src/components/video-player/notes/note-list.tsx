@@ -3,7 +3,7 @@ import { memo, useCallback, useEffect, useRef } from 'react';
 import { NoteCard, type NoteCardProps } from './note-card.tsx';
 import type { NoteRow } from './note-rows.ts';
 
-type NoteListProps = Omit<NoteCardProps, 'note' | 'isCurrent'> & {
+export type NoteListProps = Omit<NoteCardProps, 'note' | 'isCurrent'> & {
   notes: readonly NoteRow[];
   currentId: string | undefined;
   /** Comes into view whenever it changes. */

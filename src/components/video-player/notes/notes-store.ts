@@ -92,7 +92,7 @@ export class NotesStore {
           ...picture,
           // Without its picture the moment stays, and with it what was drawn.
           snapshot: picture?.snapshot ?? moment,
-          drawing: strokes?.length ? strokes : picture?.drawing,
+          drawing: strokes ?? picture?.drawing,
         };
         return { write: complete, awaitingPicture: false, picture: this.previewOf(complete) };
       });

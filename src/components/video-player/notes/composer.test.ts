@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import type { NoteSnapshot } from '../../../shared/records/note.ts';
+import { Composer, type Taking } from './composer.ts';
+import type { NoteRow } from './note-rows.ts';
+
+const stroke = { color: '#ffffff', points: [0, 0] };
+const snapshot: NoteSnapshot = { v: 1, kind: 'frame', map: 'de_nuke', round: 1, tick: 1 };
+const picture = { snapshot, image: null, thumb: null, drawing: [stroke] };
+const time = { startMs: 0, endMs: 0 };
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+let videos = 0;
+function setUp() {
+  let seconds = 20;
+  const asked: number[] = [];
+  const composer = new Composer({ videoSrc: `file:///${++videos}.mkv`, now: () => seconds });
+  composer.setCamera((at): Taking => {
+    asked.push(at);
+    return { taken: Promise.resolve(), picture: Promise.resolve(picture) };
+  });
+  return { composer, asked, seek: (to: number) => (seconds = to) };
+}
+
+test('a new note takes the picture on screen, with what was drawn there', async () => {
+  const { composer, asked, seek } = setUp();
+  seek(20.04);
+  composer.openNew();
+  expect(composer.get()).toBeUndefined();
+  composer.openNew();
+  await settled();
+  expect(asked).toEqual([20]);
+  expect(composer.get()).toMatchObject({ at: 20.04, picture: { status: 'ready' }, touched: false });
+  expect(composer.getDrawing()).toEqual([stroke]);
+  composer.pen.clear();
+  composer.adopt(() => [stroke]);
+  expect(composer.getDrawing()).toEqual([]);
+});
+
+test('another moment than the one on screen has no picture', async () => {
+  const { composer, asked } = setUp();
+  composer.openNew({ at: 60 });
+  await settled();
+  expect([asked.length, composer.get()?.picture.status]).toEqual([0, 'none']);
+});
+
+test('what is not saved stays as a draft, and comes back at its moment', async () => {
+  const { composer, seek } = setUp();
+  composer.openNew();
+  await settled();
+  composer.write('half a thought');
+  composer.pen.book.commit([stroke], 'picture', time);
+  composer.close();
+  expect(composer.getDraft()).toMatchObject({ at: 20, text: 'half a thought' });
+
+  seek(90);
+  composer.openNew({ at: 90 });
+  await settled();
+  expect(composer.get()?.text).toBe('');
+  // An empty note leaves the draft alone.
+  composer.close();
+  composer.openNew();
+  await settled();
+  expect(composer.get()).toMatchObject({ at: 20, text: 'half a thought', picture: { status: 'ready' } });
+  expect(composer.getDrawing()).toHaveLength(2);
+  composer.finish();
+  expect(composer.getDraft()).toBeUndefined();
+});
+
+test('a change of a note is no draft', () => {
+  const { composer } = setUp();
+  composer.edit({ timestamp: 3, content: 'stored', drawing: [stroke] } as NoteRow);
+  expect(composer.getDrawing()).toEqual([stroke]);
+  composer.close();
+  expect(composer.getDraft()).toBeUndefined();
+});

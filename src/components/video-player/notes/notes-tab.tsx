@@ -1,0 +1,78 @@
+import { XIcon } from '@phosphor-icons/react';
+import { useDeferredValue, useMemo } from 'react';
+import { IconButton } from '../../kit/button.tsx';
+import { Bar, Empty, Loading } from '../../kit/page-states.tsx';
+import type { ReviewProps } from '../review-parts.ts';
+import { NoteList, type NoteListProps } from './note-list.tsx';
+import type { NoteRow } from './note-rows.ts';
+import { tagKeysOf } from './note-tags.ts';
+import { useVideoTime } from './use-note-clock.ts';
+
+/** How long a note counts as the one being watched. */
+const currentSeconds = 5;
+/** A seek lands on the frame before. */
+const seekSlackSeconds = 0.1;
+
+type NotesTabProps = Pick<ReviewProps, 'video' | 'now'> &
+  Omit<NoteListProps, 'notes' | 'currentId' | 'onTag'> & {
+    notes: readonly NoteRow[] | undefined;
+    /** Shows only notes with this tag. */
+    tag: string | undefined;
+    onTag(tag: string | undefined): void;
+  };
+
+/** The notes in the order of the video. */
+export function NotesTab({ video, now, notes, tag, onTag, ...list }: NotesTabProps) {
+  // A long list may wait for whatever the user is doing.
+  const all = useDeferredValue(notes);
+  const shown = useMemo(
+    () =>
+      all
+        ?.filter((note) => tag === undefined || tagKeysOf(note).includes(tag))
+        .toSorted((a, b) => a.timestamp - b.timestamp || a.createdAt - b.createdAt),
+    [all, tag],
+  );
+  const currentId = useVideoTime(video, () => {
+    const seconds = now();
+    return shown?.findLast(
+      ({ timestamp }) => timestamp <= seconds + seekSlackSeconds && timestamp > seconds - currentSeconds,
+    )?.id;
+  });
+  if (!shown) {
+    return (
+      <div className="flex-1 p-3">
+        <Loading label="Loading notes">
+          <Bar width={180} height={14} />
+        </Loading>
+      </div>
+    );
+  }
+  return (
+    <>
+      {tag !== undefined && (
+        <div className="flex h-8 items-center gap-1 border-b border-border pr-1.5 pl-3">
+          <span className="min-w-0 truncate font-medium">#{tag}</span>
+          <span className="text-muted-foreground">{shown.length}</span>
+          <IconButton
+            icon={XIcon}
+            size="small"
+            label="Show all notes"
+            className="ml-auto"
+            onClick={() => onTag(undefined)}
+          />
+        </div>
+      )}
+      {shown.length === 0 ? (
+        <div className="flex-1 p-3 text-base">
+          {tag === undefined ? (
+            <Empty title="No notes yet">Stop at a moment worth remembering, and write down what you see.</Empty>
+          ) : (
+            <Empty title="No notes with this tag" />
+          )}
+        </div>
+      ) : (
+        <NoteList {...list} notes={shown} currentId={currentId} onTag={onTag} />
+      )}
+    </>
+  );
+}
