@@ -29,8 +29,8 @@ function useGap({ match, snapshot, clock, playback, playhead }: CoverageCardProp
   const gapAt = (seconds: number) => {
     if (!povSteamId || rounds.length === 0 || spans.length === 0) return undefined;
     const gap = coverageGapAt(spans, seconds, { povSteamId, rounds, tickrate, kills: snapshot.povDeaths });
-    const hasSeenAll = spans.at(-1)!.endTick >= rounds.at(-1)!.endTick - endSlackSeconds * tickrate;
-    return gap?.kind === 'after' && hasSeenAll ? undefined : gap;
+    if (gap?.kind !== 'after') return gap;
+    return spans.at(-1)!.endTick < rounds.at(-1)!.endTick - endSlackSeconds * tickrate ? gap : undefined;
   };
   // The same gap starts at the same moment.
   const start = usePlayhead(playhead, (seconds) => gapAt(seconds)?.start);
