@@ -11,6 +11,7 @@ import { writeRecordingOf } from '../pretend/match-maker/to-recording.ts';
 import type { PretendPc } from '../pretend/pretend-pc.ts';
 import { type SmallMatch, writeSmallMatch } from '../pretend/small-match.ts';
 import { journey } from './journey.ts';
+import { seriousFaults } from './serious-faults.ts';
 
 const hourMs = 3_600_000;
 const now = Date.now();
@@ -77,7 +78,8 @@ journey('a typed path files a match into new folders, which are there at the nex
   await row(page, 'Nuke').click();
   await expect.poll(() => page.url()).toMatch(/Nuke%20%232%20100%25\.mkv$/);
   await page.keyboard.press('f');
-  await page.getByRole('combobox', { name: 'Folder' }).fill('a / b');
+  await page.getByRole('combobox', { name: 'Folder' }).waitFor();
+  await page.keyboard.type('a / b');
   await app.screenshot('filing-picker');
   await page.keyboard.press('Enter');
   await says(page, 'Kept Nuke → b');
@@ -116,6 +118,7 @@ journey('a search opens every folder, and its end closes them again', async ({ p
   await app.open();
   const { page } = app;
   await row(page, 'Folder C').click();
+  expect(await seriousFaults(page)).toEqual([]);
   const before = ['__new__', 'mirage', 'Nuke #2 100%.mkv', 'ancient', 'A', 'C'];
   await expect.poll(() => rows(page)).toEqual(before);
   await page.keyboard.press('/');

@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import { useOpenMatch } from '../library/open-match.ts';
 import { screen } from './screen.tsx';
 import { useLiveStatus } from './top-bar/use-live-status.ts';
@@ -8,7 +9,14 @@ const MatchReview = screen(async () => (await import('../video-player/match-revi
 export function StartPage() {
   const { lead } = useLiveStatus();
   const { match } = useOpenMatch();
-  if (match) return <MatchReview match={match} />;
+  // Its code must not keep the match list waiting.
+  if (match) {
+    return (
+      <Suspense>
+        <MatchReview match={match} />
+      </Suspense>
+    );
+  }
   return (
     <section className="p-6">
       <h1 className="text-head">Your matches land here</h1>

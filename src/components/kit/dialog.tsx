@@ -22,12 +22,18 @@ type DialogProps = {
 
 /** A task that needs the whole attention for a moment. */
 export function Dialog({ title, open, onClose, children, actions, className = '' }: DialogProps) {
+  const popup = useRef<HTMLDivElement>(null);
   const popupClass = usePopupClass();
   return (
     <Base.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Base.Portal className={popupClass}>
         <Base.Backdrop className={backdropLook} />
-        <Base.Popup className={`${dialogLook} ${className}`}>
+        <Base.Popup
+          ref={popup}
+          // Typing can begin at once.
+          initialFocus={() => popup.current?.querySelector('input') ?? true}
+          className={`${dialogLook} ${className}`}
+        >
           <div className="mb-3 flex items-center">
             <Base.Title className="min-w-0 flex-1 text-title">{title}</Base.Title>
             <Base.Close render={<IconButton icon={XIcon} label="Close" size="small" className="-mr-1" />} />

@@ -22,7 +22,7 @@ export function FolderRow({ node: { id, text }, count }: { node: FolderNode; cou
           id={id}
           text={text}
           onRename={(name) => void renameFolder(id, name)}
-          className={cx('flex-initial!', isFresh && 'text-you-ink')}
+          className={cx('flex-initial!', isFresh && 'font-medium')}
         />
         {sources.length > 0 && (
           <span

@@ -48,6 +48,13 @@ export const listView = {
     session.setState({ query, searchOpen: isSearch ? opened : undefined });
   },
 
+  /** Answers whether there was one. */
+  endSearch() {
+    const wasSearch = session.getState().query !== '';
+    if (wasSearch) listView.search('', []);
+    return wasSearch;
+  },
+
   useIsCursor: (id: string) => useStore(session, ({ place }) => place.cursor === id),
 
   useQuery: () => useStore(session, ({ query }) => query),

@@ -89,7 +89,9 @@ export const MatchTree = memo(function MatchTree({
       if (node && node.id !== pileId && !node.id.startsWith('pending:')) rowSession.setState({ renaming: node.id });
     },
     search: onSearch,
-    leave: () => listView.search('', []),
+    leave() {
+      if (!listView.endSearch() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    },
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const verb = event.target === event.currentTarget ? listVerb(event) : undefined;
