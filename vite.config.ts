@@ -51,6 +51,8 @@ const programs = Object.fromEntries(
 
 /** What the window needs for its first picture comes in one file: each further one costs a trip. */
 const firstPicture = { name: 'window', tags: ['$initial' as const] };
+/** And what several pages have in common, which would else lie about in dozens. */
+const common = { name: 'common', minShareCount: 2 };
 
 export default defineConfig({
   root: join(root, 'src/components/app'),
@@ -64,7 +66,7 @@ export default defineConfig({
         emptyOutDir: true,
         sourcemap: true,
         chunkSizeWarningLimit: 2000,
-        rolldownOptions: { output: { codeSplitting: { groups: [firstPicture] } } },
+        rolldownOptions: { output: { codeSplitting: { groups: [firstPicture, common] } } },
       },
     },
     main: forNode({ input: nodeEntries, folder: 'node' }),
