@@ -2,6 +2,7 @@
 import type { UtilityEffect } from '../../src/shared/records/artifact.ts';
 import { openBoardPage } from '../journeys/board-page.ts';
 import { figure, median } from './figure.ts';
+import { threadTimes } from './thread-time.ts';
 
 const { page, artifact, errors, close } = await openBoardPage({ rounds: 6 });
 const busiest = artifact.rounds[2]!;
@@ -37,17 +38,24 @@ await page.evaluate(
 await page.evaluate((at) => window.boardOnPage.show(at), tick);
 await page.screenshot({ path: 'tmp/screenshots/board-bench.png' });
 
-const { paints, bare, players } = await page.evaluate((at) => window.boardOnPage.timePaints(at, 400), tick);
+const session = await page.context().newCDPSession(page);
+let played = { paints: [] as number[], bare: [] as number[], players: 0 };
+const worked = await threadTimes(session, async () => {
+  played = await page.evaluate((at) => window.boardOnPage.timePaints(at, 400), tick);
+});
+// Each picture is followed by the bare copy that it is compared with.
+const [full, copies] = [worked.filter((_, i) => i % 2 === 0), worked.filter((_, i) => i % 2 === 1)];
 const percentile = (values: number[], share: number) =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length * share)]!;
-figure({ name: 'players on the board', value: players, unit: 'dots' });
-figure({ name: 'paint a full board, median', value: median(paints), unit: 'ms', against: median(bare) });
+figure({ name: 'players on the board', value: played.players, unit: 'dots' });
+figure({ name: 'work for a full board, median', value: median(full), unit: 'ms', against: median(copies) });
 figure({
-  name: 'paint a full board, 99th percentile',
-  value: percentile(paints, 0.99),
+  name: 'work for a full board, 99th percentile',
+  value: percentile(full, 0.99),
   unit: 'ms',
-  against: percentile(bare, 0.99),
+  against: percentile(copies, 0.99),
 });
+figure({ name: 'until it is painted, median', value: median(played.paints), unit: 'ms', against: median(played.bare) });
 
 const changes: number[] = [];
 for (const { round, freezeEndTick, endTick } of [...artifact.rounds, ...artifact.rounds.toReversed()]) {

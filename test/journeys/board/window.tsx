@@ -135,11 +135,14 @@ const page: BoardOnPage = (window.boardOnPage = {
     const copy = new OffscreenCanvas(board.canvas.width, board.canvas.height);
     const copied = copy.getContext('2d')!;
     const time = (paint: () => void, drawn: typeof ctx | typeof copied) => {
+      performance.mark('paint');
       const startMs = performance.now();
       paint();
       // Without this the drawing would only be noted down, and done after the measure.
       drawn.getImageData(0, 0, 1, 1);
-      return performance.now() - startMs;
+      const ms = performance.now() - startMs;
+      performance.mark('painted');
+      return ms;
     };
     inputs.video = { paused: false, playbackRate: 1 } as HTMLVideoElement;
     board.update({ ...inputs, palette: currentThemePalette(), reducedMotion: false });

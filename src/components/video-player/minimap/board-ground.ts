@@ -1,21 +1,17 @@
 import { levelOfHeight, type RadarCalibration, worldToRadar } from '../../../shared/maps/radar-calibration.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
-import type { BoardFrame } from './layer-context.ts';
+import type { BoardFrame, BoardTransform } from './layer-context.ts';
 import { boxAround, boxesMeet, isInside, type LabelBox } from './label-placement.ts';
 import type { MapData, MapPlaces } from './read-map-data.ts';
 import { measureText } from './text-sprites.ts';
 
-export type GroundView = {
+export type GroundView = BoardTransform & {
   /** The radar as it is to be seen; clear around the map. */
   radar: HTMLCanvasElement | undefined;
   cal: RadarCalibration;
   map: MapData | undefined;
   level: number;
   frame: BoardFrame;
-  /** Canvas pixels a radar pixel, and where the radar begins. */
-  scale: number;
-  left: number;
-  top: number;
   pixelRatio: number;
   /** Over a recording the board lets some of it through. */
   backgroundAlpha: number;

@@ -102,9 +102,51 @@ export function drawPlayerArrow(context: LayerContext, dot: PlayerDot) {
   ctx.globalAlpha = 1;
 }
 
+type DiscSprite = { canvas: HTMLCanvasElement; /** From its middle to its edge, in radar pixels. */ reach: number };
+
+const discs = new Map<string, HTMLCanvasElement>();
+const discLimit = 300;
+/** Finer than the screen, so that a disc between two pixels stays sharp. */
+const discDetail = 2;
+
+/** Well, fill and rings of a disc, drawn once for each look: they are most of a painting's lines. */
+function discSprite(
+  { palette, markerScale, scale }: LayerContext,
+  { r, isPov, color, smp }: PlayerDot,
+  width: number,
+): DiscSprite {
+  const reach = r + 1.6 * width;
+  const side = Math.ceil(2 * reach * scale * discDetail);
+  const health = Math.min(1, Math.max(0, smp.health / 100));
+  const key = [side, color, isPov, smp.health, palette.presetId, palette.mode].join('|');
+  let canvas = discs.get(key);
+  if (!canvas) {
+    canvas = document.createElement('canvas');
+    canvas.width = canvas.height = side;
+    const disc = canvas.getContext('2d')!;
+    disc.scale(side / (2 * reach), side / (2 * reach));
+    disc.translate(reach, reach);
+    disc.fillStyle = palette.dotWell;
+    fillCircle(disc, 0, 0, r);
+    if (health > 0) {
+      const surface = Math.asin(1 - 2 * health);
+      disc.fillStyle = color;
+      disc.beginPath();
+      disc.arc(0, 0, r, surface, Math.PI - surface);
+      disc.fill();
+    }
+    ring(disc, 0, 0, r, width, color);
+    if (isPov) ring(disc, 0, 0, r + 0.55 * width, Math.max(markerScale, 0.6 * width), palette.casing);
+    ring(disc, 0, 0, r + width, width, isPov ? palette.you : palette.dotOutline);
+    if (discs.size >= discLimit) discs.delete(discs.keys().next().value!);
+    discs.set(key, canvas);
+  }
+  return { canvas, reach };
+}
+
 /** The disc's fill level shows health, the pointer at its edge the way the player looks. */
 export function drawPlayerDisc(context: LayerContext, dot: PlayerDot) {
-  const { ctx, palette, markerScale, rpx } = context;
+  const { ctx, palette, rpx } = context;
   const { px, py, r, isPov, blind, hovered, color, alpha, heightDz, smp } = dot;
   const width = outlineWidthOf(context);
   const health = Math.min(1, Math.max(0, smp.health / 100));
@@ -114,18 +156,8 @@ export function drawPlayerDisc(context: LayerContext, dot: PlayerDot) {
   ctx.fillStyle = isPov ? palette.you : color;
   ctx.fill();
 
-  ctx.fillStyle = palette.dotWell;
-  fillCircle(ctx, px, py, r);
-  if (health > 0) {
-    const surface = Math.asin(1 - 2 * health);
-    ctx.fillStyle = color;
-    ctx.beginPath();
-    ctx.arc(px, py, r, surface, Math.PI - surface);
-    ctx.fill();
-  }
-  ring(ctx, px, py, r, width, color);
-  if (isPov) ring(ctx, px, py, r + 0.55 * width, Math.max(markerScale, 0.6 * width), palette.casing);
-  ring(ctx, px, py, r + width, width, isPov ? palette.you : palette.dotOutline);
+  const { canvas, reach } = discSprite(context, dot, width);
+  ctx.drawImage(canvas, px - reach, py - reach, 2 * reach, 2 * reach);
   if (blind) {
     ctx.globalAlpha = alpha * 0.9 * Math.min(1, blind.fraction);
     ctx.fillStyle = palette.blindFill;
@@ -138,10 +170,11 @@ export function drawPlayerDisc(context: LayerContext, dot: PlayerDot) {
 }
 
 /** In device pixels, to stay sharp at any zoom. */
-function drawNumber({ ctx, palette, frame, cssSide }: LayerContext, dot: PlayerDot, health: number) {
+function drawNumber(context: LayerContext, dot: PlayerDot, health: number) {
+  const { ctx, palette, frame, cssSide, scale } = context;
   const text = String(dot.number);
   const pixelRatio = frame ? frame.side / Math.max(cssSide, 1) : 1;
-  inDevicePixels(ctx, ({ scale, x, y }) => {
+  inDevicePixels(context, ({ x, y }) => {
     const r = dot.r * scale;
     const share = text.length > 1 ? moreDigits : oneDigit;
     const size = Math.max(Math.round(smallestNumberPx * pixelRatio), Math.round(r * share));

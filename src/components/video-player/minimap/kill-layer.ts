@@ -66,7 +66,8 @@ export function drawDeathMarks(context: LayerContext): DeathMark[] {
 
 /** What each hit took, rising from its victim. */
 export function drawDamageNumbers(context: LayerContext) {
-  const { ctx, bursts, ser, cal, tick, tickrate, palette, rpx, dotR, nameFont, labelScale, markerScale } = context;
+  const { ctx, bursts, ser, cal, tick, tickrate, palette, rpx, dotR, nameFont, labelScale, markerScale, scale } =
+    context;
   const dots = playerDotsFor(context);
   for (const { tick: hitTick, victimSteamId, dmg } of bursts) {
     const share = (tick - hitTick) / tickrate / damageSeconds;
@@ -78,7 +79,7 @@ export function drawDamageNumbers(context: LayerContext) {
     const at = worldToRadar(cal, sample.x, sample.y);
     const size = Math.max((rpx(11) * labelScale) / markerScale, 0.95 * nameFont);
     ctx.globalAlpha = context.levelAlpha(sample.z) * (1 - share);
-    inDevicePixels(ctx, ({ scale, x, y }) => {
+    inDevicePixels(context, ({ x, y }) => {
       const text = textSprite(`-${dmg}`, {
         font: `700 ${Math.round(size * scale)}px ${palette.fontSans}`,
         color: palette.bad,

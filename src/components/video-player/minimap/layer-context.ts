@@ -23,11 +23,14 @@ export type Tint = { hex: string; rgb: string; alpha: number };
 /** The board square inside the canvas, in device pixels. */
 export type BoardFrame = { x: number; y: number; side: number };
 
+/** Canvas pixels a radar pixel, and where the radar begins: reading them back from the canvas takes long. */
+export type BoardTransform = { scale: number; left: number; top: number };
+
 /**
  * All that a layer draws from, made anew for every painting. Positions and sizes are radar pixels: the
  * context's transform maps them to the canvas.
  */
-export type LayerContext = {
+export type LayerContext = BoardTransform & {
   ctx: CanvasRenderingContext2D;
   canvas: { width: number; height: number };
   palette: ThemePalette;

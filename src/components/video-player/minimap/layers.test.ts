@@ -34,7 +34,6 @@ function contextAt(tick: number, sight?: Sight) {
   const gradient = { addColorStop() {} };
   const target: Record<string, unknown> = {
     canvas: { width: 1024, height: 1024 },
-    getTransform: () => ({ a: 1, d: 1, e: 0, f: 0 }),
     createLinearGradient: () => gradient,
     createRadialGradient: () => gradient,
   };

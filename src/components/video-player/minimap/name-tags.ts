@@ -144,8 +144,7 @@ export function drawNameTags(
   hard: readonly LabelBox[],
   bounds: LabelBox,
 ) {
-  const { ctx, palette, nameFont, rpx, tagMemory } = context;
-  const { a: scale } = ctx.getTransform();
+  const { ctx, palette, nameFont, rpx, tagMemory, scale } = context;
   const pixel = rpx(1) * scale;
   const size = Math.round(nameFont * scale);
   const gap = 0.6 * size + numberGapPx * pixel;
@@ -179,7 +178,7 @@ export function drawNameTags(
   const sides = tags.map((tag) => tag?.side ?? hiddenSide);
   if (tagMemory) updateTagHolds(tagMemory, keys, sides, leads, softBlocked);
 
-  inDevicePixels(ctx, ({ x, y }) => {
+  inDevicePixels(context, ({ x, y }) => {
     for (const [i, tag] of tags.entries()) {
       if (!tag) continue;
       const lead = leads[i]!;

@@ -14,7 +14,7 @@ import { drawFires } from './fire-layer.ts';
 import { drawDroppedItems } from './item-layer.ts';
 import { drawDamageNumbers, drawDeathMarks, drawKillLines } from './kill-layer.ts';
 import { boxAround, type LabelBox } from './label-placement.ts';
-import type { BoardFrame, LayerContext } from './layer-context.ts';
+import type { BoardFrame, BoardTransform, LayerContext } from './layer-context.ts';
 import { drawNameTags, stackDots } from './name-tags.ts';
 import { type PlayerDot, playerDotsFor } from './player-dots.ts';
 import type { RoundData } from './round-data.ts';
@@ -32,7 +32,7 @@ export type Sight = {
 };
 
 /** One moment of a round, and how to look at it. */
-export type BoardScene = {
+export type BoardScene = BoardTransform & {
   ctx: CanvasRenderingContext2D;
   palette: ThemePalette;
   cal: RadarCalibration;
@@ -42,10 +42,6 @@ export type BoardScene = {
   povSteamId: string | undefined;
   frame: BoardFrame;
   cssSide: number;
-  /** Canvas pixels a radar pixel, and where the radar begins. */
-  scale: number;
-  left: number;
-  top: number;
   trail?: LayerContext['trail'];
   /** Without it everything is known. */
   sight?: Sight;
@@ -172,14 +168,13 @@ function drawCarriedBomb(
 }
 
 function drawTags(context: LayerContext, leads: readonly PlayerDot[], avoid: readonly LabelBox[]) {
-  const { ctx, tagMemory, dotR } = context;
+  const { tagMemory, dotR, scale, left, top } = context;
   const area = tagArea(context, 4);
-  const { a: scale, e, f } = ctx.getTransform();
   const hard = avoid.map(({ x0, y0, x1, y1 }) => ({
-    x0: (x0 - e) / scale,
-    y0: (y0 - f) / scale,
-    x1: (x1 - e) / scale,
-    y1: (y1 - f) / scale,
+    x0: (x0 - left) / scale,
+    y0: (y0 - top) / scale,
+    x1: (x1 - left) / scale,
+    y1: (y1 - top) / scale,
   }));
   const carried = leads
     .flatMap((lead) => [lead, ...lead.stacked])
@@ -191,24 +186,14 @@ function drawTags(context: LayerContext, leads: readonly PlayerDot[], avoid: rea
 }
 
 /** Where tags may stand, in radar pixels: on the canvas, and a little off its edge. */
-export function tagArea({ ctx, canvas, rpx, tagBounds }: LayerContext, marginX: number, marginY = marginX): LabelBox {
-  const { a, d, e, f } = ctx.getTransform();
-  const [mx, my] = [rpx(marginX), rpx(marginY)];
-  const x0 = Math.max(-e / a, 0) + mx;
-  const y0 = Math.max(-f / d, 0) + my;
-  const area = {
-    x0,
-    y0,
-    x1: Math.max(x0, Math.min((canvas.width - e) / a, radarSizePx) - mx),
-    y1: Math.max(y0, Math.min((canvas.height - f) / d, radarSizePx) - my),
+export function tagArea(context: LayerContext, marginX: number, marginY = marginX): LabelBox {
+  const { canvas, rpx, tagBounds, scale, left, top } = context;
+  const span = (from: number, length: number, margin: number, low = -Infinity, high = Infinity) => {
+    const start = Math.max(-from / scale, 0) + margin;
+    const end = Math.max(start, Math.min((length - from) / scale, radarSizePx) - margin);
+    return [Math.max(start, low), Math.max(start, low, Math.min(end, high))] as const;
   };
-  if (!tagBounds) return area;
-  const left = Math.max(area.x0, tagBounds.x0);
-  const top = Math.max(area.y0, tagBounds.y0);
-  return {
-    x0: left,
-    y0: top,
-    x1: Math.max(left, Math.min(area.x1, tagBounds.x1)),
-    y1: Math.max(top, Math.min(area.y1, tagBounds.y1)),
-  };
+  const [x0, x1] = span(left, canvas.width, rpx(marginX), tagBounds?.x0, tagBounds?.x1);
+  const [y0, y1] = span(top, canvas.height, rpx(marginY), tagBounds?.y0, tagBounds?.y1);
+  return { x0, y0, x1, y1 };
 }

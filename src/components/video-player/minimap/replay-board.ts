@@ -26,7 +26,7 @@ import {
   frameGeometry,
   measureLayout,
 } from './frame-geometry.ts';
-import type { LayerContext } from './layer-context.ts';
+import type { BoardTransform, LayerContext } from './layer-context.ts';
 import type { MapData } from './read-map-data.ts';
 import { LosRaster } from './los-raster.ts';
 import type { MapLayers } from './map-layers.ts';
@@ -76,15 +76,11 @@ const longestStepSeconds = 0.25;
 const settleMs = 400;
 const clockPx = 17;
 
-type Painted = {
+type Painted = BoardTransform & {
   tick: number;
   round: RoundData;
   dots: readonly PlayerDot[];
   cal: RadarCalibration;
-  /** Canvas pixels a radar pixel, and where the radar begins. */
-  scale: number;
-  left: number;
-  top: number;
 };
 
 /** Owns the canvas: its size, its view, and when it is painted. The layers only draw. */

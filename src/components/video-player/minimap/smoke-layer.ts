@@ -25,8 +25,8 @@ type SmokePicture = {
   isEmpty: boolean;
 };
 
-const ticksBetweenPictures = 6;
-const billowSeconds = 0.12;
+const ticksBetweenPictures = 10;
+const billowSeconds = 0.18;
 /** A picture this far off is wrong, not just old. */
 const jumpTicks = 24;
 const marginCells = 3;
@@ -92,7 +92,7 @@ export function grow(replay: SmokeReplay, tick: number, deadlineMs: number): num
   return step < 0 ? replay.stepTicks[0]! : tick;
 }
 
-const pictureScale = ({ ctx }: LayerContext) => Math.min(8, ctx.getTransform().a);
+const pictureScale = ({ scale }: LayerContext) => Math.min(8, scale);
 
 function drawPicture(
   context: LayerContext,
@@ -176,14 +176,14 @@ export function smokeTagsOf(context: LayerContext): SmokeTag[] {
 }
 
 export function drawSmokeTag(
-  { ctx, palette, rpx, worldR, markerScale }: LayerContext,
+  context: LayerContext,
   { px, py, secs, font, color, alpha, key }: SmokeTag,
   obstacles: readonly LabelBox[],
   hard: LabelBox[],
   bounds: LabelBox | undefined,
   memory: TagMemory | undefined,
 ) {
-  const { a: scale } = ctx.getTransform();
+  const { ctx, palette, rpx, worldR, markerScale, scale } = context;
   const textFont = `700 ${Math.round(font * scale)}px ${palette.fontSans}`;
   const text = textSprite(`${secs}s`, { font: textFont, color });
   // As wide as any time it will show.
@@ -240,7 +240,7 @@ export function drawSmokeTag(
   ctx.fillStyle = palette.foreground;
   drawCloud(ctx, box.x0 + padding + icon / 2, y, icon);
   ctx.globalAlpha = alpha;
-  inDevicePixels(ctx, (pixels) => {
+  inDevicePixels(context, (pixels) => {
     const left = pixels.x(box.x1 - padding) - (text.inkRight - text.inkLeft);
     stampText(ctx, text, left, pixels.y(y) + (text.ascent - text.descent) / 2);
   });

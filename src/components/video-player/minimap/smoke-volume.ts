@@ -98,12 +98,7 @@ export function drawSmokeVolume(ctx: CanvasRenderingContext2D, volume: SmokeVolu
     );
   }
 
-  ctx.globalCompositeOperation = 'destination-over';
-  blur(1.7 * tenUnits);
-  ctx.globalAlpha = 0.55;
-  ctx.fillStyle = `rgb(${rgb})`;
-  ctx.fill(outlineOf(puffs, 0, 1.1 * kernelScale));
-
+  // No halo around it: smoke ends where its voxels do, or it would shine through walls.
   ctx.globalCompositeOperation = 'destination-in';
   ctx.globalAlpha = 1;
   blur(0.2 * cellSize);

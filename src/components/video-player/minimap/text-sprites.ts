@@ -1,3 +1,5 @@
+import type { BoardTransform } from './layer-context.ts';
+
 /** A text drawn once, in device pixels: outlined text costs too much to draw every frame. */
 export type TextSprite = {
   canvas: HTMLCanvasElement;
@@ -66,15 +68,14 @@ function drawSprite(text: string, { font, color, halo, haloWidth = 0 }: TextLook
   };
 }
 
-type DevicePixels = { scale: number; x(radarX: number): number; y(radarY: number): number };
+type DevicePixels = { x(radarX: number): number; y(radarY: number): number };
+type Target = BoardTransform & { ctx: CanvasRenderingContext2D };
 
 /** Draws in device pixels, where sprites and lines stay sharp. */
-export function inDevicePixels(ctx: CanvasRenderingContext2D, draw: (pixels: DevicePixels) => void) {
-  const { a: scale, e, f } = ctx.getTransform();
-  ctx.save();
-  ctx.resetTransform();
-  draw({ scale, x: (radarX) => radarX * scale + e, y: (radarY) => radarY * scale + f });
-  ctx.restore();
+export function inDevicePixels({ ctx, scale, left, top }: Target, draw: (pixels: DevicePixels) => void) {
+  ctx.setTransform(1, 0, 0, 1, 0, 0);
+  draw({ x: (radarX) => radarX * scale + left, y: (radarY) => radarY * scale + top });
+  ctx.setTransform(scale, 0, 0, scale, left, top);
 }
 
 /** Puts a text's ink at a point of the baseline, in device pixels. */

@@ -6,7 +6,7 @@ import { sideInRound } from './side-in-round.ts';
 
 /** World units between two rows that nobody runs: a respawn. */
 const jumpUnits = 400;
-const leastStepPx = 3;
+const leastStepPx = 4;
 const gradientStops = 11;
 const fadeExponent = 1.4;
 const trailAlpha = 0.42;
