@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { draggedIds, dropTarget, placeNode } from './tree-drop.ts';
 import { type TreeNode, treeRows } from './tree-rows.ts';
+import { wholeRowsHeight } from './use-whole-rows.ts';
 import { newTreeView, treeClick, treeKey, type TreeView } from './tree-view.ts';
 
 const folder = (id: string, parent = ''): TreeNode => ({ id, parent, droppable: true });
@@ -114,4 +115,13 @@ test('places a node among its new siblings', () => {
   expect(ids({ parent: 'S', before: 'b' })).toEqual(['P', 'a', 'd', 'b']);
   expect(ids({ parent: 'S' })).toEqual(['P', 'a', 'b', 'd']);
   expect(ids({ parent: '', before: 'd' })).toEqual(['S', 'T', 'c', 'd']);
+});
+
+test.each([
+  { roomPx: 100, heightPx: undefined },
+  { roomPx: 95, heightPx: 68 },
+  { roomPx: 67, heightPx: 28 },
+  { roomPx: 20, heightPx: undefined },
+])('in $roomPx px no row is cut off', ({ roomPx, heightPx }) => {
+  expect(wholeRowsHeight([{ end: 28 }, { end: 68 }, { end: 96 }], roomPx)).toBe(heightPx);
 });

@@ -18,6 +18,7 @@ import { type DropMark, draggedIds } from './tree-drop.ts';
 import { type TreeNode, type TreeRow, treeRows } from './tree-rows.ts';
 import { cursorIndex, treeClick, treeKey, type TreeStep, type TreeView } from './tree-view.ts';
 import { type DragRules, useTreeDrag } from './use-tree-drag.ts';
+import { useRoom, wholeRowsHeight } from './use-whole-rows.ts';
 
 export type TreeProps<Node extends TreeNode> = {
   label: string;
@@ -131,6 +132,8 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
 
   useEffect(() => list.measure(), [list, heightOf, gapBefore]);
 
+  const roomPx = useRoom(scroller);
+
   const { mark, handlers } = useTreeDrag({
     rows,
     nodes,
@@ -186,6 +189,7 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
       aria-activedescendant={at >= 0 ? `${treeId}-${rows[at]?.node.id}` : undefined}
       tabIndex={0}
       className={`group/tree overflow-auto outline-none ${mark === 'list' ? 'inset-ring inset-ring-primary' : ''} ${className}`}
+      style={{ maxHeight: wholeRowsHeight(list.measurementsCache, roomPx) }}
       {...handlers}
       onKeyDown={onKey}
       onFocus={({ target }) => target.matches(':focus-visible') && markKeys(true)}

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isLayerOpen } from '../../keys/key-target.ts';
 import { useShortcut } from '../../keys/use-shortcut.ts';
 import { cx } from '../../kit/class-names.ts';
 import { listPin, listPlace, togglePin, useIsOverMatch } from './list-pin.tsx';
@@ -26,7 +27,11 @@ export function ListPanel() {
   const settle = (isInside: boolean) => {
     clearTimeout(timer.current);
     timer.current = window.setTimeout(
-      () => setIsOut(isInside || isTypedIn(panel.current)),
+      () => {
+        // A menu or dialog of the list needs it behind itself.
+        if (!isInside && isLayerOpen()) settle(false);
+        else setIsOut(isInside || isTypedIn(panel.current));
+      },
       isInside ? openAfterMs : closeAfterMs,
     );
   };

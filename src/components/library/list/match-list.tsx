@@ -14,6 +14,7 @@ import { TriageDialogs } from '../triage/triage-dialogs.tsx';
 import { AccountLine } from './account-line.tsx';
 import { CatchupLine } from './catchup-line.tsx';
 import { DeleteFolderDialog } from './delete-folder-dialog.tsx';
+import { listPlace } from './list-pin.tsx';
 import { AddMenu, SortMenu } from './list-tools.tsx';
 import { listView } from './list-view.ts';
 import { liveLink } from './live-link.ts';
@@ -60,7 +61,8 @@ export function MatchList() {
     field.current?.focus();
     field.current?.select();
   }, []);
-  useShortcut('general.search', focusSearch);
+  const isHidden = useStore(listPlace, (place) => place.isHidden);
+  useShortcut('general.search', focusSearch, { enabled: !isHidden });
 
   return (
     <aside ref={panel} aria-label="Matches" className="flex w-73 shrink-0 flex-col border-r border-border bg-card">
