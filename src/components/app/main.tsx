@@ -22,6 +22,8 @@ async function firstPicture() {
     const { KitPage } = await import('../kit/kit-page.tsx');
     return <KitPage />;
   }
+  // Comes as soon as it can, but keeps no page waiting.
+  void panels.matchList?.preload();
   const firstPage = pageAt({ pathname: location.hash.slice(1) }) ?? 'home';
   // Colours and letters come first: a window that changes them under the eyes looks broken.
   await Promise.all([
@@ -29,7 +31,6 @@ async function firstPicture() {
     recallWindowMemory(),
     document.fonts.load('12px "IBM Plex Sans Variable"').catch(() => {}),
     pageOf(firstPage).view?.preload(),
-    panels.matchList?.preload(),
   ]);
   holdNoticesWhileHidden();
   followFileHolds();

@@ -1,6 +1,7 @@
 import { Suspense, useEffect } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { notices } from '../notices/notices.ts';
+import { idInAddress } from './addresses.ts';
 import { pageAt, type PageId, pageOf, pages, panels } from './pages.ts';
 import { ViewErrorBoundary } from './view-error-boundary.tsx';
 
@@ -26,15 +27,19 @@ function PageView({ id }: { id: PageId }) {
   );
 }
 
-/** Home and review page lie beside the match list. */
+/** Home and review page lie beside the match list, or under it. */
 function ReviewArea() {
-  const id = pageAt(useLocation()) ?? 'home';
+  const location = useLocation();
+  const id = pageAt(location) ?? 'home';
   const { matchList: MatchList } = panels;
+  const room = !idInAddress(location.pathname) && <div className="w-73 shrink-0 border-r border-border bg-card" />;
   return (
     <>
       {MatchList && (
         <ViewErrorBoundary label="match-list">
-          <MatchList />
+          <Suspense fallback={room}>
+            <MatchList />
+          </Suspense>
         </ViewErrorBoundary>
       )}
       <PageView id={id} />

@@ -2,6 +2,8 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { useNavigate } from 'react-router';
 import { useStore } from 'zustand';
 import { reviewAddress } from '../../app/addresses.ts';
+import { AfterPaint } from '../../app/after-paint.tsx';
+import { screen } from '../../app/screen.tsx';
 import { useChord } from '../../keys/keybinds-store.ts';
 import { useShortcut } from '../../keys/use-shortcut.ts';
 import { Button } from '../../kit/button.tsx';
@@ -10,7 +12,6 @@ import { SearchField } from '../../kit/search-field.tsx';
 import { treeRows } from '../../kit/tree/tree-rows.ts';
 import { coachingLinkScope } from '../tree/coaching-scope.ts';
 import { isMatch } from '../tree/display-tree.ts';
-import { TriageDialogs } from '../triage/triage-dialogs.tsx';
 import { AccountLine } from './account-line.tsx';
 import { CatchupLine } from './catchup-line.tsx';
 import { DeleteFolderDialog } from './delete-folder-dialog.tsx';
@@ -21,6 +22,8 @@ import { liveLink } from './live-link.ts';
 import { MatchTree } from './match-tree.tsx';
 import { StatusLine } from './status-line.tsx';
 import { useShownLibrary } from './use-shown-library.ts';
+
+const TriageDialogs = screen(async () => (await import('../triage/triage-dialogs.tsx')).TriageDialogs);
 
 const LoadingRows = () => (
   <Loading label="Loading your matches">
@@ -118,7 +121,9 @@ export function MatchList() {
       <StatusLine className="min-h-8 border-t border-border py-1 pr-1 pl-3" />
       <AccountLine />
       <DeleteFolderDialog />
-      <TriageDialogs />
+      <AfterPaint>
+        <TriageDialogs />
+      </AfterPaint>
     </aside>
   );
 }
