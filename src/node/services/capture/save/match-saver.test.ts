@@ -26,9 +26,6 @@ import { stagingRootOf } from './chunk-snapshot.ts';
 import { type EndedMatch, MatchSaver } from './match-saver.ts';
 import { SaveProgress } from './save-progress.ts';
 
-// Paced saves take their time, and other tests their share of the machine.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
 const recordedFrom = Date.UTC(2026, 0, 31, 18);
 const match: EndedMatch = {
