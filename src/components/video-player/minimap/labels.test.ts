@@ -77,6 +77,11 @@ describe('name tags', () => {
   test.each([
     { name: 'below their dots', dots: [dot(0, 0), dot(100, 0)], sides: [0, 0] },
     { name: "beside, where another's dot lies below", dots: [dot(0, 0), dot(0, 18)], sides: [1, 0] },
+    {
+      name: 'beside, where a list of five has no room below',
+      dots: [dot(0, 0, { lines: 5 }), dot(0, 60)],
+      sides: [1, 0],
+    },
     { name: 'the own player first', dots: [dot(0, 0), dot(20, 0, { isPov: true })], sides: [2, 0] },
     { name: 'where they were, though covered', dots: [dot(0, 0), dot(0, 18)], holds: [hold(0)], sides: [0, 0] },
     { name: 'not where they were hidden', dots: [dot(0, 0)], holds: [hold(hiddenSide)], sides: [hiddenSide] },

@@ -113,7 +113,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
           view={view}
           mapName={mapName}
           onChange={change}
-          onSavePicture={() => board.current && void savePicture(board.current.canvas, path)}
+          onSavePicture={() => board.current && void savePicture(board.current, path)}
         />
       </div>
     </section>

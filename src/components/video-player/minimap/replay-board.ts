@@ -81,6 +81,7 @@ type Painted = BoardTransform & {
   round: RoundData;
   dots: readonly PlayerDot[];
   cal: RadarCalibration;
+  palette: ThemePalette;
 };
 
 /** Owns the canvas: its size, its view, and when it is painted. The layers only draw. */
@@ -271,7 +272,7 @@ export class ReplayBoard {
       },
       this.smokes,
     );
-    this.painted = { tick, round: shown, dots, cal, scale, left, top };
+    this.painted = { tick, round: shown, dots, cal, palette, scale, left, top };
     if (!isFull) return;
     const moment = `${shown.data.round.round}:${Math.floor((tick / tickrateOf(shown.data)) * momentsPerSecond)}`;
     if (moment !== this.moment && inputs.onMoment) {
