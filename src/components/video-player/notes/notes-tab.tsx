@@ -10,6 +10,7 @@ import { useVideoTime } from './use-note-clock.ts';
 
 /** How long a note counts as the one being watched. */
 const currentSeconds = 5;
+const longList = 100;
 /** A seek lands on the frame before. */
 const seekSlackSeconds = 0.1;
 
@@ -23,8 +24,9 @@ type NotesTabProps = Pick<ReviewProps, 'video' | 'now'> &
 
 /** The notes in the order of the video. */
 export function NotesTab({ video, now, notes, tag, onTag, ...list }: NotesTabProps) {
-  // A long list may wait for whatever the user is doing.
-  const all = useDeferredValue(notes);
+  const later = useDeferredValue(notes);
+  // Only a long list has to wait for whatever the user is doing.
+  const all = notes && notes.length > longList ? later : notes;
   const shown = useMemo(
     () =>
       all

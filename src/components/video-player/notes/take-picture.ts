@@ -3,6 +3,7 @@ import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import type { NoteSnapshot, PenStroke } from '../../../shared/records/note.ts';
 import { windowBridge } from '../../app/rpc/connection.ts';
+import { storedFraction } from '../pen/polyline.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import type { CaptureTarget } from '../stage/capture-target.ts';
 import type { Taking } from './composer.ts';
@@ -34,11 +35,10 @@ export function takePicture(page: Page, seconds: number): Taking | null {
 export function drawingOn({ rect, sources: { pen } }: CaptureTarget): PenStroke[] {
   if (!pen) return [];
   const { strokes, box } = pen;
-  const clamp = (value: number) => Math.min(1.5, Math.max(-0.5, value));
   return strokes.map(({ color, points }) => ({
     color,
     points: points.map((value, i) =>
-      clamp(
+      storedFraction(
         i % 2
           ? (box.top + value * box.height - rect.y) / rect.height
           : (box.left + value * box.width - rect.x) / rect.width,

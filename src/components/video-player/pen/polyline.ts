@@ -39,4 +39,7 @@ export function distanceTo(points: readonly Point[], { x, y }: Point): number {
 export const pointsOf = (flat: readonly number[]): Point[] =>
   Array.from({ length: flat.length >> 1 }, (_, i) => ({ x: flat[2 * i]!, y: flat[2 * i + 1]! }));
 
+/** A coordinate as it is stored: a drawing may run over the edge a little, and finer than this is nothing to see. */
+export const storedFraction = (value: number) => Math.round(Math.min(1.5, Math.max(-0.5, value)) * 10_000) / 10_000;
+
 export const flatOf = (points: readonly Point[]): number[] => points.flatMap(({ x, y }) => [x, y]);
