@@ -17,13 +17,15 @@ export class HeadlessApp {
     this.rpc = createTRPCClient<Procedures>({ links: [portLink(this.createPort())] });
   }
 
-  async start() {
+  /** `now` sets its wall clock before anything else is asked of it. */
+  async start({ now }: { now?: number } = {}) {
     const onLine = (line: string) => {
       const message = JSON.parse(line) as { kind: string };
       if (message.kind !== 'ready') this.onMessage(message);
       return message.kind === 'ready';
     };
     await this.process.start(onLine, () => this.onState(false));
+    if (now !== undefined) this.send({ now });
     this.onState(true);
   }
 

@@ -3,6 +3,7 @@ import type { Sidecar } from '../../shared/records/sidecar.ts';
 import type { InstanceConfig } from '../instance.ts';
 import type { Services } from '../services.ts';
 import { migrateArchive } from '../services/library/filing/migrate-archive.ts';
+import { removeLeftFiles } from '../services/library/left-files.ts';
 import { repairEvents } from '../services/library/sidecar/repair-events.ts';
 import { MatchAnnouncer } from '../services/notifications/matches/match-announcer.ts';
 import { takeMatchPicture } from '../services/notifications/matches/match-picture.ts';
@@ -59,6 +60,7 @@ export function startLibraryUpkeep({ window, instance, ...services }: Needs): ()
     await migrateArchive({ ...services, tree: library.tree, library: path }).catch((error) =>
       log.warn('Archive migration failed:', error),
     );
+    await removeLeftFiles(path);
   };
   folder.onAvailable(() => services.matchSaving.heldMatches.run());
   if (instance.runsBackgroundWork) {

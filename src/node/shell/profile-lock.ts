@@ -5,6 +5,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { isAlive } from '../is-alive.ts';
 
 /** Who runs with a profile, and where a second start reaches it. */
 type Holder = { pid: number; port: number; token: string };
@@ -91,15 +92,6 @@ async function handOver({ pid, port, token }: Holder, args: readonly string[]) {
   const answer = await readLine(socket);
   if (silent) throw new Error(`Tolvanex already runs (process ${pid}), but it does not answer.`);
   return answer === 'taken';
-}
-
-function isAlive(pid: number) {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
 }
 
 /** The first line, or nothing when the other side ends, fails or sends too much. */

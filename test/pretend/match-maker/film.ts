@@ -11,6 +11,8 @@ import { soundOf, tickBlocks } from './to-video.ts';
 const framesPerSecond = 30;
 /** Of the row of blocks: just enough to outlive the encoder. */
 const rowHeight = 2;
+/** Where in the height of the picture the row is read. */
+export const filmedTickRow = 1 / 360;
 
 /** A match as its player sees it, from a moment before it on. Each frame carries its tick in a thin row on top. */
 export function filmOf(played: PlayedMatch, clock: MatchClock, startMs: number): Film {

@@ -1,3 +1,4 @@
+import { formatClock } from '../../../src/shared/replay/round-clock.ts';
 import { deathsOf } from './account.ts';
 import { type PlayedMatch, tickrate } from './played-match.ts';
 import { bombSeconds, roundSeconds } from './round-state.ts';
@@ -58,8 +59,8 @@ function clockLines(played: PlayedMatch): Line[] {
         : from < freezeEndTick
           ? freezeEndTick
           : freezeEndTick + roundSeconds * tickrate;
-      const left = Math.max(0, Math.ceil((end - from) / tickrate) - 1);
-      const clock = `${Math.floor(left / 60)}:${String(left % 60).padStart(2, '0')}`;
+      // Half a second on, it is the same second in the app.
+      const clock = formatClock((end - from) / tickrate - 0.5);
       const until = Math.min(from + tickrate, endEventTick);
       const text = score().replace('%', `${hasPlanted ? 'Bomb ' : ''}${clock}`);
       lines.push({ style: 'Clock', from, until, text: `${text}\\N{\\fs16}${round ? `Round ${round}` : 'Knives'}` });

@@ -1,12 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppEvents } from '../../app-events.ts';
+import { isAlive } from '../../is-alive.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { Diagnostics } from '../logging/diagnostics.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { GameMonitor, type LaunchTrigger } from './detection/game-monitor.ts';
 import { readGamePost } from './detection/game-post.ts';
-import { gameExecutablePath, isAlive, scanForGame } from './detection/game-process.ts';
+import { gameExecutablePath, scanForGame } from './detection/game-process.ts';
 import { MatchDetection } from './detection/match-detection.ts';
 import { ProcessWatcher } from './detection/process-watcher.ts';
 import { checkRecordingFolder } from './install/check-recording-folder.ts';

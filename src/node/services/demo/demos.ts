@@ -17,6 +17,7 @@ import { tidyDemoMatches } from './demo-upkeep.ts';
 import { DemoImporter } from './import/demo-importer.ts';
 import { tidyUnpackedDemos } from './managed-demos.ts';
 import { parseDemo } from './parse/parse-demo.ts';
+import { removeLeftWorkFolders } from './parse/work-folder.ts';
 import type { DemoFinder } from './queue/demo-finder.ts';
 import { DemoPipeline } from './queue/demo-pipeline.ts';
 import { povFightsOf } from './snapshot/pov-fights.ts';
@@ -123,6 +124,7 @@ export class Demos {
     }
     const { pipeline } = this;
     pipeline.start();
+    void removeLeftWorkFolders();
     const unpacked = pipeline.queuedJobs.flatMap(({ demoFilePath }) => demoFilePath ?? []);
     if (!settings.getSettings().keepRawDemos) void tidyUnpackedDemos(this.importFolder, unpacked);
     let wasInLiveMatch = gameState.isInLiveMatch();

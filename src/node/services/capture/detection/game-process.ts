@@ -27,15 +27,6 @@ async function scanProcFolder(name: string): Promise<ProcessScan> {
   return found(pid === undefined ? undefined : Number(pid));
 }
 
-export function isAlive(pid: number) {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    // It lives, but belongs to somebody else: a game started as administrator.
-    return error instanceof Error && 'code' in error && error.code === 'EPERM';
-  }
-}
-
 /** Where the running game was started from; null when nobody can tell. */
 export async function gameExecutablePath(
   pid?: number | null,

@@ -1,9 +1,8 @@
-import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
 import { runWorker } from '../run-worker.ts';
+import { newWorkFolder } from './work-folder.ts';
 
 export type ParseRequest = {
   /** `.dem`, `.dem.gz`, `.dem.zst` or `.dem.bz2`. Never changed, except that a `.bz2` gives way to its `.dem`. */
@@ -33,7 +32,7 @@ export async function parseDemo(
   request: ParseRequest,
   { signal, log }: { signal?: AbortSignal; log?(...line: unknown[]): void } = {},
 ): Promise<ParseAnswer> {
-  const workFolder = join(tmpdir(), `tolvanex-local-demo-${randomUUID()}`);
+  const workFolder = newWorkFolder();
   const message: WorkerRequest = { ...request, workFolder };
   const outcome = await runWorker<ParseAnswer>(join(import.meta.dirname, 'demo-parse-worker'), message, {
     signal,

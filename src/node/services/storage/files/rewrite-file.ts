@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { isAlive } from '../../../is-alive.ts';
 import { pathKey } from './compare-paths.ts';
 import { replaceFile } from './write-file.ts';
 
@@ -57,15 +58,7 @@ async function removeLeftovers(path: string) {
   const names = await readdir(folder).catch(() => []);
   const leftovers = names.filter((name) => {
     const [, pid] = (name.startsWith(start) && /^(\d+)-\d+/.exec(name.slice(start.length))) || [];
-    return pid !== undefined && !isRunning(Number(pid));
+    return pid !== undefined && !isAlive(Number(pid));
   });
   await Promise.all(leftovers.map((name) => rm(join(folder, name), { force: true }).catch(() => {})));
-}
-
-function isRunning(pid: number) {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
 }
