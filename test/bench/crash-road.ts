@@ -1,4 +1,4 @@
-import { cpSync, globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, globSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join, relative } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -45,15 +45,13 @@ export type Road = {
 /** The way of one match on a PC of its own, with so many kills at most. */
 export async function walk(mostKills: number): Promise<Road> {
   const pc = await createPretendPc();
-  const temporary = join(pc.folder, 'temporary');
-  mkdirSync(temporary);
   const library = join(pc.folder, 'Matches');
   pc.writeSettings({ onboardingComplete: true, outputPath: library });
   cpSync(recording, join(pc.recordingRoot, 'video', basename(recording)), {
     recursive: true,
     preserveTimestamps: true,
   });
-  const app = new HeadlessApp({ ...pc, env: { ...pc.env, TMPDIR: temporary } });
+  const app = new HeadlessApp(pc);
   await pc.game.start();
 
   const lost: string[] = [];

@@ -20,7 +20,8 @@ export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
   const home = join(folder, 'home');
   /** Where Steam records: `video` and `timelines` are in it. */
   const recordingRoot = join(folder, "Bob's rec");
-  for (const path of [home, recordingRoot]) mkdirSync(path, { recursive: true });
+  const temporary = join(folder, 'temp');
+  for (const path of [home, recordingRoot, temporary]) mkdirSync(path, { recursive: true });
 
   const configureSteam = (change: Partial<SteamSetup>) =>
     writeSteamFolder(steamFolder, {
@@ -52,6 +53,9 @@ export async function createPretendPc(setup: Partial<SteamSetup> = {}) {
       HOME: home,
       USERPROFILE: home,
       XDG_CONFIG_HOME: join(home, '.config'),
+      // Each start clears it of what older ones have left.
+      TMPDIR: temporary,
+      TEMP: temporary,
       STEAM_PATH: steamFolder,
       TOLVANEX_GAME_PROCESS: game.processName,
     },
