@@ -36,6 +36,16 @@ journey('the headless shell speaks JSON lines, keeps the clock it is given and q
   expect(app.log.at(-1)).toMatch(/^2030-01-01T00:00:0.*All services cleaned up$/);
 });
 
+journey('the Electron shell opens its window, answers the page and quits in order', async ({ pc }) => {
+  const pretend = `--import=${import.meta.resolve('../pretend/electron/start.ts')}`;
+  const app = new AppProcess({ ...pc, env: { ...pc.env, NODE_OPTIONS: pretend }, shell: 'electron' });
+  onTestFinished(() => app.end());
+  await app.start((line) => line === `The page got ${packageJson.version}`);
+  expect(await app.quit()).toBe(0);
+  expect(app.errors).toEqual([]);
+  expect(app.log.at(-1)).toMatch(/All services cleaned up$/);
+});
+
 journey('settings outlive a restart, and a damaged file', async ({ pc }) => {
   const app = new HeadlessApp(pc);
   onTestFinished(() => app.process.end());

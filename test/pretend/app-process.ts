@@ -12,7 +12,7 @@ export type AppOptions = {
   args?: string[];
 };
 
-type Shell = 'browser' | 'headless';
+type Shell = 'browser' | 'headless' | 'electron';
 
 /** The built app, in one of its shells, as a process that can be started again and again. */
 export class AppProcess {
