@@ -1,9 +1,10 @@
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
+import { type CanvasContext, drawCard } from './canvas-card.ts';
 import { labelSize } from './clock-card.ts';
 
 /** What the colours mean, on a card in the upper left corner of a picture. */
 export function drawLegend(
-  ctx: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+  ctx: CanvasContext,
   items: readonly { label: string; color: string }[],
   size: number,
   palette: ThemePalette,
@@ -23,25 +24,18 @@ export function drawLegend(
     title ? widthOf(title, titleFont) - swatch - gap : 0,
   );
   const corner = 0.9 * size;
-  ctx.beginPath();
-  ctx.roundRect(
-    corner,
-    corner,
-    2 * padding + swatch + gap + widest,
-    2 * padding + titleRow + items.length * row,
-    0.4 * size,
-  );
-  if (palette.mode === 'light') {
-    ctx.shadowColor = palette.shadowColor;
-    ctx.shadowBlur = Math.max(4, 0.25 * size);
-    ctx.shadowOffsetY = Math.max(1, 0.08 * size);
-  }
-  ctx.fillStyle = palette.card;
-  ctx.fill();
-  ctx.shadowColor = 'transparent';
-  ctx.strokeStyle = palette.border;
-  ctx.lineWidth = Math.max(1, 0.06 * size);
-  ctx.stroke();
+  const box = {
+    x0: corner,
+    y0: corner,
+    x1: corner + 2 * padding + swatch + gap + widest,
+    y1: corner + 2 * padding + titleRow + items.length * row,
+  };
+  drawCard(ctx, box, palette, {
+    radius: 0.4 * size,
+    lineWidth: Math.max(1, 0.06 * size),
+    blur: Math.max(4, 0.25 * size),
+    drop: Math.max(1, 0.08 * size),
+  });
 
   ctx.textBaseline = 'middle';
   const left = corner + padding;

@@ -1,5 +1,6 @@
 import type { ClockDisplay } from '../../../shared/replay/round-clock.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
+import { drawCard } from './canvas-card.ts';
 import { boxesMeet, type LabelBox } from './label-placement.ts';
 import { measureText } from './text-sprites.ts';
 
@@ -53,19 +54,12 @@ export function drawClockCard(ctx: CanvasRenderingContext2D, card: ClockCard, pa
   const { box, size, label, phase, main, color } = card;
   const height = box.y1 - box.y0;
   ctx.save();
-  ctx.beginPath();
-  ctx.roundRect(box.x0, box.y0, box.x1 - box.x0, height, height / 4);
-  if (palette.mode === 'light') {
-    ctx.shadowColor = palette.shadowColor;
-    ctx.shadowBlur = Math.max(4, 0.24 * size);
-    ctx.shadowOffsetY = Math.max(1, 0.06 * size);
-  }
-  ctx.fillStyle = palette.card;
-  ctx.fill();
-  ctx.shadowColor = 'transparent';
-  ctx.strokeStyle = palette.border;
-  ctx.lineWidth = Math.max(1, 0.05 * size);
-  ctx.stroke();
+  drawCard(ctx, box, palette, {
+    radius: height / 4,
+    lineWidth: Math.max(1, 0.05 * size),
+    blur: Math.max(4, 0.24 * size),
+    drop: Math.max(1, 0.06 * size),
+  });
 
   ctx.textBaseline = 'middle';
   const middle = box.y0 + height / 2 + 1;

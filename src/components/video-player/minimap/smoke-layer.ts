@@ -2,6 +2,7 @@ import { worldToRadar } from '../../../shared/maps/radar-calibration.ts';
 import type { UtilityEffect } from '../../../shared/records/artifact.ts';
 import type { SmokeReplay } from '../../../shared/smoke/replay.ts';
 import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
+import { drawCard } from './canvas-card.ts';
 import { boxAround, type LabelBox, offsetsAround, placeLabel } from './label-placement.ts';
 import type { LayerContext } from './layer-context.ts';
 import { smokeFootprintAt, smokeGeometry } from './smoke-shape.ts';
@@ -223,19 +224,12 @@ export function drawSmokeTag(
     ctx.lineTo(Math.min(box.x1, Math.max(box.x0, px)), Math.min(box.y1, Math.max(box.y0, py)));
     ctx.stroke();
   }
-  ctx.fillStyle = palette.card;
-  ctx.strokeStyle = palette.border;
-  ctx.lineWidth = Math.max(rpx(0.6), 0.7 * markerScale);
-  ctx.beginPath();
-  ctx.roundRect(box.x0, box.y0, width, height, height / 2);
-  if (palette.mode === 'light') {
-    ctx.shadowColor = palette.shadowColor;
-    ctx.shadowBlur = Math.max(3, 0.28 * font * scale);
-    ctx.shadowOffsetY = Math.max(1, 0.08 * font * scale);
-  }
-  ctx.fill();
-  ctx.shadowColor = 'transparent';
-  ctx.stroke();
+  drawCard(ctx, box, palette, {
+    radius: height / 2,
+    lineWidth: Math.max(rpx(0.6), 0.7 * markerScale),
+    blur: Math.max(3, 0.28 * font * scale),
+    drop: Math.max(1, 0.08 * font * scale),
+  });
   ctx.globalAlpha = 0.72 * alpha;
   ctx.fillStyle = palette.foreground;
   drawCloud(ctx, box.x0 + padding + icon / 2, y, icon);
