@@ -59,8 +59,9 @@ journey('a key keeps a new match, and Undo brings it back', async ({ pc, app }) 
   await page.keyboard.press('1');
   await says(page, 'Kept Mirage');
   await expect.poll(() => library.bucketOf('mirage')).toBe('keep');
-  // The next one has taken its place under the cursor.
-  await page.keyboard.press('1');
+  // The next one has taken its place under the cursor. A held key leaves the one after it alone.
+  for (let i = 0; i < 3; i++) await page.keyboard.down('1');
+  await page.keyboard.up('1');
   await says(page, 'Kept Nuke');
   await expect.poll(() => library.bucketOf('Nuke #2 100%')).toBe('keep');
   await page.getByText('2 kept').waitFor();
