@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { idInAddress } from '../../app/addresses.ts';
 import { remembered } from '../../app/window-memory.ts';
 import type { Playback } from './playback.ts';
 import { warmUpVideo } from './warm-up.ts';
@@ -55,14 +56,16 @@ function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
 export function useStartPlace(playback: Playback, video: HTMLVideoElement | null, videoPath: string) {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();
+  // The app shows a new match by itself: that must not make a sound.
+  const isChosen = idInAddress(pathname) !== undefined;
   useKeepPlace(video, videoPath);
 
   const begin = useEffectEvent(() => {
     if (new URLSearchParams(search).has('time')) return;
     playback.seek(places.get()[videoPath] ?? 0);
-    playback.play();
+    if (isChosen) playback.play();
   });
-  useEffect(() => begin(), [videoPath]);
+  useEffect(() => begin(), [videoPath, isChosen]);
 
   useEffect(() => {
     const query = new URLSearchParams(search);
