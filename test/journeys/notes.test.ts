@@ -140,3 +140,38 @@ journey('a note that cannot be written stays in the list until it can', async ({
   await expect.poll(() => row.getByRole('alert').count()).toBe(0);
   expect(await row.count()).toBe(1);
 });
+
+journey('a comment is pinned on the map, changed and answered', async ({ pc, app }) => {
+  const { page, notes } = await openMatch(pc, app, 40);
+  await page.getByRole('radio', { name: '2D', exact: true }).click();
+  const board = (await page.getByRole('region', { name: '2D board' }).boundingBox())!;
+  const spot = { x: board.x + board.width / 2, y: board.y + board.height / 2 };
+  await page.keyboard.press('b');
+  await page.mouse.move(spot.x - 80, spot.y);
+  await page.mouse.down();
+  await page.mouse.move(spot.x, spot.y, { steps: 4 });
+  await page.mouse.up();
+  await page.getByRole('button', { name: 'Pin a comment' }).click();
+  await page.mouse.click(spot.x, spot.y);
+  await page.getByRole('textbox', { name: 'Comment' }).fill('Hold here');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(notes).toMatchObject([{ content: 'Hold here', snapshot: { kind: 'positions' } }]);
+  const { x, y, strokes } = notes()[0]!.pin!;
+  // The pin stands where the line ends.
+  expect(strokes[0]?.points.slice(-2).map((at) => at.toFixed(2))).toEqual([x.toFixed(2), y.toFixed(2)]);
+  await app.screenshot('note-pin');
+
+  const row = page.getByRole('article').filter({ hasText: 'Hold here' });
+  await row.hover();
+  await row.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('textbox', { name: 'Note' }).fill('Hold there #a');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(notes).toMatchObject([{ content: 'Hold there #a', pin: { x } }]);
+  const changed = page.getByRole('article').filter({ hasText: 'Hold there' });
+  await changed.hover();
+  await changed.getByRole('button', { name: 'Reply' }).click();
+  await page.getByRole('textbox', { name: 'Reply' }).fill('Will do');
+  await page.keyboard.press('Enter');
+  await changed.getByText('Will do').waitFor();
+  expect(notes()).toMatchObject([{ replies: [{ content: 'Will do' }] }]);
+});
