@@ -7,8 +7,8 @@ import { liveStatus } from './live-status.ts';
 
 const notRunning: SessionIgnoreStatus = { state: 'off', unavailable: 'cs2-not-running' };
 
-/** A game that falls silent sends nothing that would tell. */
-const linkCheckMs = 5000;
+/** A game that falls silent sends nothing that would tell; the main process looks as seldom. */
+const linkCheckMs = 30_000;
 
 function useGameLink() {
   const { cs2Running, map } = useGameState() ?? {};
