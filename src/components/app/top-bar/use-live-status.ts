@@ -7,15 +7,17 @@ import { liveStatus } from './live-status.ts';
 
 const notRunning: SessionIgnoreStatus = { state: 'off', unavailable: 'cs2-not-running' };
 
-/** A game that falls silent sends nothing that would tell; the main process looks as seldom. */
-const linkCheckMs = 30_000;
+/** A game that falls silent sends nothing that would tell. */
+const linkCheckMs = { open: 5000, closed: 30_000 };
 
 function useGameLink() {
   const { cs2Running, map } = useGameState() ?? {};
   useEffect(() => {
     void queryClient.invalidateQueries(procedures.gsi.status.pathFilter(), { cancelRefetch: false });
   }, [cs2Running, map]);
-  return useQuery(procedures.gsi.status.queryOptions(undefined, { refetchInterval: linkCheckMs })).data;
+  return useQuery(
+    procedures.gsi.status.queryOptions(undefined, { refetchInterval: linkCheckMs[cs2Running ? 'open' : 'closed'] }),
+  ).data;
 }
 
 /** What the app is doing about the game right now. */
