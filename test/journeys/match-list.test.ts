@@ -159,6 +159,36 @@ journey(
   },
 );
 
+journey(
+  'the list slides away from an open match, comes from the edge, and stays when it is pinned',
+  async ({ pc, app }) => {
+    writeLibrary(pc, newMatches);
+    await app.open();
+    const { page } = app;
+    await row(page, 'Mirage').waitFor();
+    const list = page.getByRole('complementary', { name: 'Matches' });
+    await page.keyboard.press('/');
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => page.url()).toMatch(/review\/mirage$/);
+    // The keyboard is still at work in it.
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => page.url()).toMatch(/Nuke/);
+    await page.keyboard.press('Escape');
+    await list.waitFor({ state: 'hidden' });
+
+    await page.mouse.move(58, 300);
+    await list.waitFor();
+    await page.mouse.move(900, 300);
+    await list.waitFor({ state: 'hidden' });
+    await page.keyboard.press('Control+b');
+    await list.waitFor();
+    await page.getByRole('button', { name: 'Hide the match list' }).click();
+    await list.waitFor({ state: 'hidden' });
+  },
+);
+
 /** Drops files on the window, as from the desktop. */
 const dropFile = (page: Page, name: string) =>
   page.evaluate((fileName) => {

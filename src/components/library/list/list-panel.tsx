@@ -24,7 +24,12 @@ export function ListPanel() {
   useEffect(() => () => clearTimeout(timer.current), []);
   useEffect(() => listPlace.setState({ isHidden }), [isHidden]);
 
+  const comeOut = () => {
+    clearTimeout(timer.current);
+    setIsOut(true);
+  };
   const settle = (isInside: boolean) => {
+    if (isInside && !isHidden) return comeOut();
     clearTimeout(timer.current);
     timer.current = window.setTimeout(
       () => {
@@ -40,12 +45,13 @@ export function ListPanel() {
       ref={panel}
       onPointerEnter={() => settle(true)}
       onPointerLeave={() => settle(false)}
+      onFocus={comeOut}
       onBlur={({ relatedTarget }) => {
         if (!panel.current?.contains(relatedTarget) && !panel.current?.matches(':hover')) settle(false);
       }}
       className={cx('flex shrink-0', slides && 'relative z-20 w-0')}
     >
-      {isHidden && <div className="absolute inset-y-0 left-0 w-2" />}
+      {slides && <div className="absolute inset-y-0 left-0 w-2" />}
       <div
         inert={isHidden}
         className={cx(

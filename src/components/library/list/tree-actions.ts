@@ -5,6 +5,7 @@ import { client } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
 import { matchName } from '../match-facts.ts';
 import { triageStatus } from '../triage/match-triage.ts';
+import { changeList } from './list-state.ts';
 import { listView } from './list-view.ts';
 import { rowSession } from './row-session.ts';
 
@@ -41,6 +42,9 @@ export async function createFolderIn(parent: string) {
   );
   if (!made) return;
   const { folderId } = made;
+  // Neither findings nor unfiled matches have folders without a match.
+  listView.endSearch();
+  changeList({ filter: 'all' });
   usage.capture('FOLDER_CREATED', { via: 'match-list', count: 1 });
   const view = listView.get();
   listView.set({ ...view, cursor: folderId, open: parent ? new Set([...view.open, parent]) : view.open });
