@@ -65,7 +65,7 @@ export function NotesTab({ video, now, notes, tag, onTag, ...list }: NotesTabPro
         </div>
       )}
       {shown.length === 0 ? (
-        <div className="flex-1 p-3 text-base">
+        <div className="min-h-0 flex-1 overflow-hidden p-3 text-base">
           {tag === undefined ? (
             <Empty title="No notes yet">Stop at a moment worth remembering, and write down what you see.</Empty>
           ) : (

@@ -15,9 +15,14 @@ export function useVideoTime<Part extends string | number | boolean | undefined>
 ): Part {
   const subscribe = useCallback(
     (changed: () => void) => {
-      for (const event of videoEvents) video?.addEventListener(event, changed);
+      if (!video) return () => {};
+      // The frame that a seek led to may come after its last event.
+      const onSeeked = () => void video.requestVideoFrameCallback(changed);
+      video.addEventListener('seeked', onSeeked);
+      for (const event of videoEvents) video.addEventListener(event, changed);
       return () => {
-        for (const event of videoEvents) video?.removeEventListener(event, changed);
+        video.removeEventListener('seeked', onSeeked);
+        for (const event of videoEvents) video.removeEventListener(event, changed);
       };
     },
     [video],

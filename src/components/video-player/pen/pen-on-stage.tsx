@@ -37,7 +37,10 @@ export function PenOnStage({ pen, view, board, tools }: PenOnStageProps) {
     <div ref={layer} className="pointer-events-none absolute inset-0">
       <DrawingOverlay pen={pen} boxOf={() => drawnBox(space, layer.current!, board())} />
       {isOn && (
-        <div data-picture-cover className="pointer-events-auto absolute top-2 right-5 flex gap-1">
+        <div
+          data-picture-cover
+          className="pointer-events-auto absolute inset-x-0 bottom-2 mx-auto flex w-fit gap-1 rounded-md border border-border bg-popover p-1 shadow-pop"
+        >
           {tools}
           <PenBar pen={pen} hasTools />
         </div>

@@ -85,6 +85,8 @@ export class SeekEngine {
   private readonly takeFrame = (nowMs: number, { mediaTime }: VideoFrameCallbackMetadata) => {
     this.painted = { seconds: mediaTime, atMs: nowMs };
     this.callback = this.video.requestVideoFrameCallback(this.takeFrame);
+    // The frame that a seek led to may come after its last event.
+    if (this.video.paused) this.onChange();
   };
 
   /** The frame on screen says nothing about where the seek leads. */

@@ -26,7 +26,7 @@ export function DeathsTab({ match, snapshot, seek, deaths, labelAt }: DeathsTabP
   const fightOf = useMemo(() => matchFights(match.deathMarkers, povFights(snapshot)?.deaths ?? []), [match, snapshot]);
   if (deaths.length === 0) {
     return (
-      <div className="flex-1 p-3 text-base">
+      <div className="min-h-0 flex-1 overflow-hidden p-3 text-base">
         <Empty title="No deaths">Every death of yours in this match would be a click away here.</Empty>
       </div>
     );
