@@ -1,6 +1,4 @@
-import { execFile } from 'node:child_process';
-import { join } from 'node:path';
-import { promisify } from 'node:util';
+import { runPowerShell, runProgram } from '../../windows-programs.ts';
 
 /** Each answers whether the process took it. */
 export const suspendProcess = (pid: number) => signalOrCall(pid, 'SIGSTOP', 'NtSuspendProcess');
@@ -9,18 +7,12 @@ export const resumeProcess = (pid: number) => signalOrCall(pid, 'SIGCONT', 'NtRe
 async function signalOrCall(pid: number, signal: NodeJS.Signals, call: string): Promise<boolean> {
   try {
     if (process.platform !== 'win32') return process.kill(pid, signal);
-    await promisify(execFile)(powershell(), ['-NoProfile', '-NonInteractive', '-Command', windowsScript(pid, call)], {
-      windowsHide: true,
-      timeout: 15_000,
-    });
+    await runPowerShell(runProgram, windowsScript(pid, call), 15_000);
     return true;
   } catch {
     return false;
   }
 }
-
-const powershell = () =>
-  join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
 
 /** Windows has no signal for this, only a call that no command of its own reaches. */
 const windowsScript = (pid: number, call: string) => `
