@@ -25,6 +25,9 @@ export function videoPathOfMediaAddress(address: string): string | undefined {
   return isWindowsPath ? path.replaceAll('/', '\\') : path;
 }
 
+/** What the video of a match may end with; the second has sound alone. */
+export const matchEndings = ['.mkv', '.mka'];
+
 const withoutExtension = (path: string) => path.replace(/\.[^.\\/]*$/, '');
 
 /** The match's records lie beside its video, and so does its demo turned into data. */

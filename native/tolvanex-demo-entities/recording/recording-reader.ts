@@ -1,3 +1,4 @@
+import { messageOf } from '../../../src/shared/error-message.ts';
 import { BitReader } from './bit-reader.ts';
 import { CommandFile, commandKinds, type Command } from './command-file.ts';
 import { Entities, type EntityWatcher } from './entities.ts';
@@ -126,7 +127,7 @@ export class RecordingReader {
 
   private lose(error: unknown) {
     if (this.lost) return;
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     this.lost = { fromTick: this.tick, toTick: this.tick, reason };
     this.gaps.push(this.lost);
   }

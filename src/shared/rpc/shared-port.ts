@@ -1,3 +1,4 @@
+import { messageOf } from '../error-message.ts';
 import type { Port } from './port.ts';
 
 /** Calls and events between a shell and its page. Lists, so that they share a port with procedure calls, which are records. */
@@ -74,7 +75,7 @@ export class Talk {
         if (!handler) throw new Error(`Nothing answers ${name}.`);
         this.post(['answer', id, await handler(...args)]);
       } catch (error) {
-        this.post(['failure', id, error instanceof Error ? error.message : String(error)]);
+        this.post(['failure', id, messageOf(error)]);
       }
     }
   }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import type { FailedSave } from '../../../shared/records/failed-save.ts';
 import { libraryPaths, type profilePaths } from '../storage/folders.ts';
 import type { AppEvents } from '../../app-events.ts';
@@ -86,7 +87,7 @@ export class MatchSaving {
         else await addSkippedWindow(folders().skippedWindows, window);
       },
       onFailed: ({ map, gameEndTime }, id, error) => {
-        const rawError = error instanceof Error ? error.message : String(error);
+        const rawError = messageOf(error);
         const failure = { id, mapName: map, matchEndedAt: gameEndTime, message: saveFailureMessage(error), rawError };
         this.failed = [...this.failed.filter((one) => one.id !== id), failure];
         appEvents.emit('failedSavesChanged');

@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import { matchEndings } from '../../../shared/media-paths.ts';
 import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
@@ -65,7 +66,7 @@ export class LibraryLists {
     this.libraryWatch = new LiveList({
       label: 'Library watcher',
       folder: () => folders().library,
-      concerns: (name) => ['.json', '.mkv', '.mka'].includes(extname(name)),
+      concerns: (name) => ['.json', ...matchEndings].includes(extname(name)),
       refresh: (names) => Promise.all([this.matches.refresh(names), this.refreshNotes()]),
       log,
     });

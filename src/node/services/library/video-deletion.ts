@@ -1,5 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
+import { matchEndings } from '../../../shared/media-paths.ts';
 import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
@@ -44,7 +45,7 @@ export class VideoDeletion {
   private async deleteFiles(videoPath: string) {
     const { isOurs, holds, log } = this.needs;
     const name = basename(videoPath);
-    if (!isOurs(videoPath) || !['.mkv', '.mka', '.mp4'].includes(extname(name))) {
+    if (!isOurs(videoPath) || ![...matchEndings, '.mp4'].includes(extname(name))) {
       throw new Error(`${name} is not in the library.`);
     }
     // The window closes what it plays.

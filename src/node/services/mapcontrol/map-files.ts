@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '../../../shared/error-message.ts';
 import { type CalloutTopology, calloutTopologyOf } from '../../../shared/maps/callout-topology.ts';
 import { MapCallouts } from '../../../shared/maps/map-callouts.ts';
 import { type MapFacts, parseMapFacts } from '../../../shared/maps/map-facts.ts';
@@ -118,7 +119,7 @@ export class MapFiles {
       try {
         return parse(readFileSync(path));
       } catch (error) {
-        this.needs.log(`[mapcontrol] can't use ${path}: ${error instanceof Error ? error.message : String(error)}`);
+        this.needs.log(`[mapcontrol] can't use ${path}: ${messageOf(error)}`);
         return null;
       }
     });

@@ -1,4 +1,5 @@
 import { basename, extname, join } from 'node:path';
+import { messageOf } from '../../../shared/error-message.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import { writeFileSafely } from '../storage/files/write-file.ts';
 
@@ -28,6 +29,6 @@ export async function saveBoardPicture(
     return { success: true, imagePath };
   } catch (error) {
     log.error('Failed to save board capture:', error);
-    return { success: false, error: error instanceof Error ? error.message : String(error) };
+    return { success: false, error: messageOf(error) };
   }
 }

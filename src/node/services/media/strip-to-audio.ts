@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { rewriteFileInPlace } from '../storage/files/rewrite-file.ts';
+import { bytesPerGB } from '../storage/files/size-of.ts';
 import type { DiskLane } from './disk-lane.ts';
 import { type PaceWatch, runPacedWithRerun } from './paced-run.ts';
 import { probeMedia } from './probe-media.ts';
@@ -30,8 +31,6 @@ type Options = {
   audioStream?: number;
   signal?: AbortSignal;
 };
-
-const bytesPerGB = 1024 ** 3;
 
 /** Gives the function that drops the picture of a match video. When it fails, the video is untouched. */
 export const createStripToAudio = ({ ffmpegPath, diskLane, isGameRunning, log }: Needs) =>

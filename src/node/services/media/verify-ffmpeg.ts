@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import { runFfmpeg } from './run-ffmpeg.ts';
 
 type Verified = { success: true; path: string } | { success: false; error: string };
@@ -9,6 +10,6 @@ export async function verifyFfmpeg(ffmpegPath: () => string): Promise<Verified> 
     await runFfmpeg(path, { args: ['-version'], timeoutMs: 10_000 });
     return { success: true, path };
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) };
+    return { success: false, error: messageOf(error) };
   }
 }

@@ -5,11 +5,10 @@ import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { isThere } from './files/is-there.ts';
 import { moveItem } from './files/move-item.ts';
-import { sizeOf, sizeText } from './files/size-of.ts';
+import { bytesPerGB, sizeOf, sizeText } from './files/size-of.ts';
 import { isSamePath, isWithinFolder } from './files/compare-paths.ts';
 import { libraryPaths } from './folders.ts';
 import { listKeptDemos } from './limit/kept-demos.ts';
-import { bytesPerGB } from './limit/measure-extras.ts';
 
 type Needs = {
   paths: { profile: string };

@@ -1,6 +1,6 @@
-import { statfs } from 'node:fs/promises';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { DiagnosticFields, Diagnostics } from '../../logging/diagnostics.ts';
+import { driveSpace } from '../../storage/files/drive-space.ts';
 import { diagnoseMissingRecording, type RecordingDiagnosis } from './diagnose-recording.ts';
 import type { LocatedRecording, PlayerAccount } from './locate-recording.ts';
 import { analyseRecorderStop, summariseRecorderWindow } from './recorder-findings.ts';
@@ -160,6 +160,6 @@ const filled = (fields: DiagnosticFields): DiagnosticFields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== '' && value !== null));
 
 async function freeGB(folder: string | undefined) {
-  const drive = folder ? await statfs(folder).catch(() => undefined) : undefined;
-  return drive && Math.round((drive.bavail * drive.bsize) / 1024 ** 3);
+  const drive = folder ? await driveSpace(folder).catch(() => undefined) : undefined;
+  return drive && Math.round(drive.freeGB);
 }

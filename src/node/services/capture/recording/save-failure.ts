@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../shared/error-message.ts';
 import type { RecordingDiagnosis } from './diagnose-recording.ts';
 import type { RootSummary } from './locate-recording.ts';
 
@@ -41,7 +42,7 @@ const sentenceOf = ({ userMessage, diagnosis }: MissingRecording): string => {
 /** What the player is told when a match could not be saved. */
 export function saveFailureMessage(error: unknown): string {
   if (error instanceof RecordingMissingError) return sentenceOf(error.facts);
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   if (message === 'No recording path set') {
     return "Tolvanex doesn't know where Steam saves your recordings yet. Set it in Recording settings.";
   }

@@ -5,6 +5,7 @@ import { isBusyError } from '../../storage/files/busy-file.ts';
 import { companionsOf } from '../../storage/files/companions.ts';
 import { isSamePath } from '../../storage/files/compare-paths.ts';
 import { isThere } from '../../storage/files/is-there.ts';
+import { moving } from '../../storage/files/move-item.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import { type BytePace, pacedCopyFile } from './paced-copy.ts';
 
@@ -19,7 +20,6 @@ export type MoveOptions = {
 export type MoveOutcome = 'moved' | 'busy' | 'conflict' | 'failed';
 export type MoveCounts = Record<MoveOutcome, number>;
 
-const moving = '.tolvanex-moving';
 const remove = (path: string) => rm(path, { recursive: true, force: true });
 
 /** Brings matches that waited for the library's drive into the library. */

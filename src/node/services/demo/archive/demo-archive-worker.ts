@@ -1,8 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
+import { messageOf } from '../../../../shared/error-message.ts';
 import type { ArchiveAnswer, ArchiveRequest, ImportedArchives } from './import-archives.ts';
 import { mostDemos, unpackArchive } from './unpack-archive.ts';
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Of no use to anyone until the answer is on its way. */
 const folders: string[] = [];
@@ -21,7 +20,7 @@ async function unpackAll({ archivePaths, destinationRoot, maxDemos = mostDemos }
       demosLeft -= archive.demoPaths.length;
       imported.archives.push(archive);
     } catch (error) {
-      imported.issues.push({ archivePath, message: textOf(error) });
+      imported.issues.push({ archivePath, message: messageOf(error) });
     }
   }
   return imported;
@@ -38,6 +37,6 @@ process.once('message', (request: ArchiveRequest) => {
   const { id } = request;
   void unpackAll(request)
     .then((imported): ArchiveAnswer => ({ id, ok: true, ...imported }))
-    .catch((error: unknown): ArchiveAnswer => ({ id, ok: false, error: textOf(error) }))
+    .catch((error: unknown): ArchiveAnswer => ({ id, ok: false, error: messageOf(error) }))
     .then((answer) => process.connected && process.send?.(answer, () => folders.splice(0)));
 });

@@ -4,11 +4,10 @@ import { dirname } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
+import { messageOf } from '../../../../shared/error-message.ts';
 import { isThere } from '../../storage/files/is-there.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import { DemoJobError } from './demo-job-error.ts';
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Answers where the demo lies, which is there already when an earlier run got it whole. */
 export async function downloadDemo(

@@ -1,5 +1,6 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { messageOf } from '../../../../shared/error-message.ts';
 import { clipFileName } from '../../../../shared/library/clip-names.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { probeMedia } from '../../media/probe-media.ts';
@@ -51,7 +52,7 @@ export class ClipExporter {
     } catch (error) {
       if (signal.aborted) return { success: false, cancelled: true, error: 'The clip was cancelled' };
       this.needs.log.error(`Could not make a clip of ${request.sourcePath}:`, error);
-      return failed(error instanceof Error ? error.message : String(error));
+      return failed(messageOf(error));
     } finally {
       this.stopRun = undefined;
     }

@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import { type KeptVideo, keptVideo } from '../../../../shared/library/kept-video.ts';
 import { newestFirst } from '../../../../shared/library/list-updates.ts';
-import { sidecarPathOf } from '../../../../shared/media-paths.ts';
+import { matchEndings, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { VideoTreeNode } from '../../../../shared/records/library.ts';
 import { askWorker } from '../../../ask-worker.ts';
 import type { AppLog } from '../../logging/app-log.ts';
@@ -24,7 +24,6 @@ type Needs = {
   log: AppLog;
 };
 
-const videoEndings = ['.mkv', '.mka'];
 /** To start another process for fewer takes longer than to read them. */
 const matchesPerWorker = 100;
 const maxWorkers = 4;
@@ -54,7 +53,7 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
     const [library = ''] = this.needs.matchFolders();
     if (!this.found || names.size > changesAtOnce) return undefined;
     const titles = new Set([...names].map((name) => basename(name, extname(name))));
-    const paths = new Set([...titles].flatMap((title) => videoEndings.map((ending) => join(library, title + ending))));
+    const paths = new Set([...titles].flatMap((title) => matchEndings.map((ending) => join(library, title + ending))));
     const [before, others] = [true, false].map((isChanged) =>
       this.found!.filter(({ key }) => paths.has(key) === isChanged),
     );
@@ -128,6 +127,6 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
 
 async function listMatches(folder: string): Promise<string[]> {
   const names = new Set(await readdir(folder));
-  const isMatch = (name: string) => videoEndings.includes(extname(name)) && names.has(sidecarPathOf(name));
+  const isMatch = (name: string) => matchEndings.includes(extname(name)) && names.has(sidecarPathOf(name));
   return [...names].filter(isMatch).map((name) => join(folder, name));
 }

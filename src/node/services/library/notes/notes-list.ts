@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { latestMatchFirst } from '../../../../shared/library/list-updates.ts';
+import { matchEndings } from '../../../../shared/media-paths.ts';
 import type { LibraryNotes } from '../../../../shared/records/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isMissingError } from '../../storage/files/is-there.ts';
@@ -102,7 +103,7 @@ async function listSidecars(folder: string): Promise<Omit<NotesFile, 'version'>[
     .filter((name) => name.endsWith('.json'))
     .map((name) => {
       const title = basename(name, '.json');
-      const video = ['.mkv', '.mka'].map((ending) => title + ending).find((file) => names.has(file));
+      const video = matchEndings.map((ending) => title + ending).find((file) => names.has(file));
       return {
         key: join(folder, name),
         videoPath: join(folder, video ?? `${title}.mkv`),

@@ -7,6 +7,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import type { createStripToAudio } from '../../media/strip-to-audio.ts';
 import { isBusyError } from '../../storage/files/busy-file.ts';
 import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
+import { bytesPerGB } from '../../storage/files/size-of.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { HeldFiles } from '../file-holds.ts';
 
@@ -88,7 +89,7 @@ export async function convertTo2D(
   appEvents.emit('videoListUpdated');
 
   const { size } = await stat(videoPath);
-  const [fromGB, toMB] = [before.size / 1024 ** 3, size / 1024 ** 2];
+  const [fromGB, toMB] = [before.size / bytesPerGB, size / 1024 ** 2];
   log.info(`Convert to 2D: ${videoPath} (${fromGB.toFixed(2)}GB -> ${toMB.toFixed(1)}MB)`);
   return { outcome: 'converted', freedBytes: Math.max(0, before.size - size), keptAudio: keepsAudio };
 }

@@ -1,7 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { sidecarPathOf } from '../../../../shared/media-paths.ts';
+import { matchEndings, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import { moving } from '../../storage/files/move-item.ts';
 
 export type FoundSidecar = { sidecarPath: string; videoPath: string; sidecar: Sidecar };
 
@@ -19,10 +20,10 @@ export async function* sidecarsInFolder(
   const names = await readdir(folder);
   const known = new Set(names);
   // A held match that is on its way into the library counts as there.
-  const videos = new Set(names.map((name) => name.replace(/\.tolvanex-moving$/, '')));
+  const videos = new Set(names.map((name) => (name.endsWith(moving) ? name.slice(0, -moving.length) : name)));
   for (const video of videos) {
     const name = sidecarPathOf(video);
-    if (!['.mkv', '.mka'].includes(extname(video)) || !known.has(name)) continue;
+    if (!matchEndings.includes(extname(video)) || !known.has(name)) continue;
     const sidecarPath = join(folder, name);
     try {
       const text = await readFile(sidecarPath, 'utf8');

@@ -7,7 +7,7 @@ import { flushFile, replaceFile } from './write-file.ts';
 export type MoveOutcome = 'moved' | 'copied' | 'skipped' | 'failed';
 
 /** Ends the names of copies that are under way. */
-const moving = '.tolvanex-moving';
+export const moving = '.tolvanex-moving';
 
 const isDirectory = (path: string) =>
   lstat(path).then(

@@ -10,5 +10,7 @@ export async function sizeOf(path: string): Promise<number> {
   return bytes;
 }
 
+export const bytesPerGB = 1024 ** 3;
+
 export const sizeText = (bytes: number) =>
-  bytes >= 1024 ** 3 ? `${(bytes / 1024 ** 3).toFixed(2)} GB` : `${Math.round(bytes / 1024 ** 2)} MB`;
+  bytes >= bytesPerGB ? `${(bytes / bytesPerGB).toFixed(2)} GB` : `${Math.round(bytes / 1024 ** 2)} MB`;

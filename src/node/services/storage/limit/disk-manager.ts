@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../shared/error-message.ts';
 import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
 import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
@@ -5,9 +6,10 @@ import type { Library } from '../../library/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { deleteWithRetry } from '../files/delete-file.ts';
 import { isBusyError } from '../files/busy-file.ts';
+import { bytesPerGB } from '../files/size-of.ts';
 import { libraryPaths } from '../folders.ts';
 import { type CleanupStep, nextCleanupStep } from './cleanup-rules.ts';
-import { bytesPerGB, type ExtrasGB, measureExtras } from './measure-extras.ts';
+import { type ExtrasGB, measureExtras } from './measure-extras.ts';
 import { diskStatusOf, type Measured, measureStorage } from './measure-storage.ts';
 import { evictProsOverCap } from './pro-cache.ts';
 import { checkEveryMs, filesPauseMs, settingsPauseMs, tryAgainMs, videoRoomGB } from './tuning.ts';
@@ -150,7 +152,7 @@ export class DiskManager {
       // Such as a drive that is away.
       log.warn('DiskManager: the check failed:', error);
       const none = { limitGB: 0, totalSizeGB: 0, freeSpaceGB: 0, isRecordingBlocked: false };
-      this.publish({ ...(this.status ?? none), error: error instanceof Error ? error.message : String(error) });
+      this.publish({ ...(this.status ?? none), error: messageOf(error) });
     }
   }
 

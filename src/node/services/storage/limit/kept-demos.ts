@@ -2,8 +2,8 @@ import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import { pathKey } from '../files/compare-paths.ts';
+import { bytesPerGB } from '../files/size-of.ts';
 import type { KeptDemo } from './cleanup-rules.ts';
-import { bytesPerGB } from './measure-extras.ts';
 import { writtenWithinMs } from './tuning.ts';
 
 /** However it is packed: a job may name the demo that it will unpack. */

@@ -1,9 +1,7 @@
-import { readdir, statfs } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { StorageBreakdownGB } from '../../../../shared/records/disk-status.ts';
-import { sizeOf } from '../files/size-of.ts';
-
-export const bytesPerGB = 1024 ** 3;
+import { bytesPerGB, sizeOf } from '../files/size-of.ts';
 
 export type ExtrasGB = Omit<StorageBreakdownGB, 'recordings' | 'demos'>;
 
@@ -35,15 +33,3 @@ export async function measureExtras({ library, clips, dataDirectory }: Folders):
 }
 
 const namesIn = (folder: string) => readdir(folder).catch(() => []);
-
-/** Of the drive that a folder is on, or will be. */
-export async function driveSpace(folder: string): Promise<{ freeGB: number; totalGB: number }> {
-  try {
-    const { bavail, blocks, bsize } = await statfs(folder);
-    return { freeGB: (bavail * bsize) / bytesPerGB, totalGB: (blocks * bsize) / bytesPerGB };
-  } catch (error) {
-    const isNotMadeYet = (error as NodeJS.ErrnoException).code === 'ENOENT' && dirname(folder) !== folder;
-    if (isNotMadeYet) return driveSpace(dirname(folder));
-    throw error;
-  }
-}

@@ -5,11 +5,13 @@ import type { Settings } from '../../../../shared/records/settings.ts';
 import type { Library } from '../../library/library.ts';
 import { is2D } from '../../library/shrinking/convert-to-2d.ts';
 import { isWithinFolder } from '../files/compare-paths.ts';
+import { driveSpace } from '../files/drive-space.ts';
 import { isFolder } from '../files/is-there.ts';
+import { bytesPerGB } from '../files/size-of.ts';
 import { libraryPaths } from '../folders.ts';
 import { blockedReason, type Cleanup, type CleanupStep, type StoredMatch, totalGB, usedGB } from './cleanup-rules.ts';
 import { listKeptDemos } from './kept-demos.ts';
-import { bytesPerGB, driveSpace, type ExtrasGB } from './measure-extras.ts';
+import type { ExtrasGB } from './measure-extras.ts';
 import { matchRoomGB, watchedWithinMs, writtenWithinMs } from './tuning.ts';
 
 type Needs = {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { sizeOf, sizeText } from '../files/size-of.ts';
+import { bytesPerGB, sizeOf, sizeText } from '../files/size-of.ts';
 import { readJson } from '../files/update-json.ts';
 
 type Needs = {
@@ -23,7 +23,7 @@ export async function evictProsOverCap(
 ): Promise<{ evicted: number; freedBytes: number }> {
   const names = await readdir(prosFolder).catch(() => []);
   const matches = (await Promise.all(names.map((name) => readMatch(join(prosFolder, name))))).flat();
-  const capBytes = capGB * 1024 ** 3;
+  const capBytes = capGB * bytesPerGB;
   let total = matches.reduce((sum, { bytes }) => sum + bytes, 0);
   let [evicted, freedBytes] = [0, 0];
   for (const { id, path, bytes, hasNotes } of matches.toSorted((a, b) => a.usedAt - b.usedAt)) {
