@@ -1,5 +1,7 @@
 export const defaultTickrate = 64;
 
+export const roundSeconds = 115;
+export const bombSeconds = 40;
 export const plantSeconds = 3.2;
 export const defuseSeconds = 10;
 export const defuseWithKitSeconds = 5;

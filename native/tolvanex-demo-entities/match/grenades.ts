@@ -1,4 +1,5 @@
-import type { Side, Vector } from '../../../src/shared/records/basics.ts';
+import type { Vector } from '../../../src/shared/records/basics.ts';
+import { sideOfTeamNum } from '../../../src/shared/replay/players.ts';
 import type { FireProjectile, MatchExtract } from '../match-extract.ts';
 import type { EntityWatcher } from '../recording/entities.ts';
 import type { Entity, EntityClass } from '../recording/entity-class.ts';
@@ -6,7 +7,7 @@ import type { GameEvent } from '../recording/game-events.ts';
 import type { RecordingReader } from '../recording/recording-reader.ts';
 import type { Bodies } from './bodies.ts';
 import { PositionFields, vectorOf } from './fields.ts';
-import { counterTerrorists, terrorists, type Player, type Players } from './players.ts';
+import type { Player, Players } from './players.ts';
 
 type Flight = MatchExtract['grenades'][number] & { ticks: number[]; x: number[]; y: number[]; z: number[] };
 type Effect = MatchExtract['effects'][number];
@@ -38,9 +39,6 @@ type ProjectileFields = {
   smoked: number;
   incendiary: number;
 };
-
-const sideOfTeam = (teamNum: number | undefined): Side | null =>
-  teamNum === terrorists ? 'T' : teamNum === counterTerrorists ? 'CT' : null;
 
 /** A decoy lies still this long before its flight counts as over. */
 const restingTicks = 8;
@@ -126,7 +124,7 @@ export class Grenades {
       kind,
       entityId: projectile.index,
       throwerSteamId: thrower?.steamId ?? null,
-      throwerSide: sideOfTeam(thrower?.teamNum),
+      throwerSide: sideOfTeamNum(thrower?.teamNum),
       ...(kind === 'molotov' && { fireType: isIncendiary ? ('incendiary' as const) : ('molotov' as const) }),
       throwerVelocity: thrower ? this.bodies.velocityOf(thrower) : null,
       ticks: [],

@@ -1,4 +1,5 @@
 import type { ArtifactPlayer } from '../records/artifact.ts';
+import type { Side } from '../records/basics.ts';
 import type { TickSpan } from '../records/basics.ts';
 
 type Identity = Pick<ArtifactPlayer, 'steamId' | 'isBot'>;
@@ -9,6 +10,10 @@ export const hasSteamProfile = (player: Identity) =>
   Boolean(player.steamId) && player.steamId !== '0' && !isBot(player);
 
 export const isOnTeam = ({ teamNum }: Pick<ArtifactPlayer, 'teamNum'>) => teamNum === 2 || teamNum === 3;
+
+/** The side that the game's number of a team stands for. */
+export const sideOfTeamNum = (teamNum: number | null | undefined): Side | null =>
+  teamNum === 2 ? 'T' : teamNum === 3 ? 'CT' : null;
 
 type NumberedPlayer = Identity & Pick<ArtifactPlayer, 'teamNum'>;
 

@@ -1,4 +1,5 @@
 import { formatTime } from '../format-time.ts';
+import { roundSeconds } from '../game-constants.ts';
 import type { ArtifactRound, BombEvent } from '../records/artifact.ts';
 
 export type RoundClock = {
@@ -11,7 +12,6 @@ export type RoundClock = {
 
 export type ClockDisplay = { mainText: string; color: string; phase?: 'Freeze' };
 
-const roundSeconds = 115;
 /** The bomb goes off after 40 s, but its timer is shown from 41. */
 const bombTimerSeconds = 41;
 const plainColor = '#ffffff';

@@ -1,3 +1,4 @@
+import { lastRowAt } from '../replay/player-series.ts';
 import type { SmokeJournalFrame } from './journal.ts';
 import { voxelGeometry } from './voxel-grid.ts';
 import { SmokeVoxelSim, type Point } from './voxel-sim.ts';
@@ -77,14 +78,7 @@ export class SmokeReplay {
 
   stepAt(tick: number): { step: number; next: number; blend: number } {
     const { stepTicks } = this;
-    let low = 0;
-    let high = stepTicks.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (stepTicks[middle]! <= tick) low = middle + 1;
-      else high = middle;
-    }
-    const step = low - 1;
+    const step = lastRowAt(stepTicks, tick);
     if (step < 0) return { step: -1, next: -1, blend: 0 };
     if (step === stepTicks.length - 1) return { step, next: step, blend: 0 };
     const from = stepTicks[step]!;

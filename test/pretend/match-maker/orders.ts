@@ -1,7 +1,8 @@
+import { bombSeconds } from '../../../src/shared/game-constants.ts';
 import type { Vector } from '../../../src/shared/records/basics.ts';
 import { canSee } from './fight.ts';
 import { tickrate } from './played-match.ts';
-import { bombSeconds, type RoundState } from './round-state.ts';
+import type { RoundState } from './round-state.ts';
 import type { Scene } from './scene.ts';
 import type { Soldier } from './soldier.ts';
 import { throwAt } from './utility.ts';

@@ -1,11 +1,17 @@
-import { defuseSeconds, defuseWithKitSeconds, plantSeconds } from '../../../src/shared/game-constants.ts';
+import {
+  bombSeconds,
+  defuseSeconds,
+  defuseWithKitSeconds,
+  plantSeconds,
+  roundSeconds,
+} from '../../../src/shared/game-constants.ts';
 import type { Side, Vector } from '../../../src/shared/records/basics.ts';
 import { isGun, priceOf } from './arms.ts';
 import { buyPhase } from './economy.ts';
 import { fightOn, hurt, lookAround } from './fight.ts';
 import { orderDefenders, orderTerrorists } from './orders.ts';
 import { type EndReason, tickrate } from './played-match.ts';
-import { bombSeconds, roundSeconds, type RoundState } from './round-state.ts';
+import type { RoundState } from './round-state.ts';
 import type { Scene } from './scene.ts';
 import type { Soldier } from './soldier.ts';
 import type { Tactics } from './tactics.ts';

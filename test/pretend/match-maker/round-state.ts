@@ -19,6 +19,3 @@ export type RoundState = {
   called?: { site: 'A' | 'B'; tick: number };
   outcome?: EndReason;
 };
-
-export const bombSeconds = 40;
-export const roundSeconds = 115;

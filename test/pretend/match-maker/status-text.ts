@@ -1,7 +1,7 @@
+import { bombSeconds, roundSeconds } from '../../../src/shared/game-constants.ts';
 import { formatClock } from '../../../src/shared/replay/round-clock.ts';
 import { deathsOf } from './account.ts';
 import { type PlayedMatch, tickrate } from './played-match.ts';
-import { bombSeconds, roundSeconds } from './round-state.ts';
 import { sideOfPlayer } from './sides-played.ts';
 
 type Line = { style: 'Clock' | 'Kill' | 'Health' | 'Tick' | 'Menu'; from: number; until: number; text: string };

@@ -1,9 +1,9 @@
+import { bombSeconds, roundSeconds } from '../../../src/shared/game-constants.ts';
 import type { Side } from '../../../src/shared/records/basics.ts';
 import type { GamePayload, SeenPlayer } from '../game-payload.ts';
 import { isGun, type ItemName } from './arms.ts';
 import { type MatchAction, type PlayedMatch, tickrate } from './played-match.ts';
 import { winnerOf } from './play-round.ts';
-import { bombSeconds, roundSeconds } from './round-state.ts';
 import { watchedAt } from './sides-played.ts';
 
 export type Post = { atMs: number; payload: GamePayload };

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
+import { roundSeconds } from '../../../src/shared/game-constants.ts';
 import type { Side } from '../../../src/shared/records/basics.ts';
 import type { MatchEvent } from '../../../src/shared/records/match-event.ts';
 import type { Sidecar } from '../../../src/shared/records/sidecar.ts';
 import { clutchesOf } from './account.ts';
 import { type PlayedMatch, tickrate } from './played-match.ts';
-import { roundSeconds } from './round-state.ts';
 import { sideOfPlayer } from './sides-played.ts';
 import { type MatchClock, wallMsOf } from './to-posts.ts';
 

@@ -7,6 +7,7 @@ import type {
 } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
 import { lastRowAt } from '../../../../shared/replay/player-series.ts';
+import { sideOfTeamNum } from '../../../../shared/replay/players.ts';
 import { inferSides, sideFromStart } from '../../../../shared/replay/sides.ts';
 import { encodePovTicks } from '../artifact/pov-ticks.ts';
 import { sliceTable, type TickWindow } from '../artifact/slice-table.ts';
@@ -15,7 +16,7 @@ import { buildRounds } from './build-rounds.ts';
 import { addDefuserDrops } from './defuser-drops.ts';
 import { launchSpeedOf } from './launch-speed.ts';
 import type { Extract, RowBlock } from './read-extract.ts';
-import { sideOfTeam, teamAt } from './team-at.ts';
+import { teamAt } from './team-at.ts';
 
 /** Features are offered from the version on that holds what they need. */
 export const artifactVersion = 24;
@@ -88,13 +89,13 @@ function playersOf({ players }: Extract, rounds: readonly ArtifactRound[]): Arti
   const known = players.map((player) => ({
     player,
     // After the match people leave their teams, or are moved to the other one.
-    teamNum: player.teams.findLast(({ tick, teamNum }) => tick <= matchEnd && sideOfTeam(teamNum))?.teamNum,
+    teamNum: player.teams.findLast(({ tick, teamNum }) => tick <= matchEnd && sideOfTeamNum(teamNum))?.teamNum,
   }));
   const { halfRounds } = inferSides(known.map(({ player, teamNum }) => ({ ...player, teamNum: teamNum ?? 0 })));
   const knife = rounds.find((round) => round.knife);
   return known.map(({ player, teamNum }) => {
     const { steamId, name, isBot, controlledBy } = player;
-    const knifeSide = knife && sideOfTeam(teamAt(player, knife.endTick));
+    const knifeSide = knife && sideOfTeamNum(teamAt(player, knife.endTick));
     const startingSide = startingSideOf(player, rounds, halfRounds);
     return {
       steamId,
@@ -111,7 +112,7 @@ function playersOf({ players }: Extract, rounds: readonly ArtifactRound[]): Arti
 /** Told by the first round in which the player was on a side, even if that was not the first of all. */
 function startingSideOf(player: ExtractedPlayer, rounds: readonly ArtifactRound[], halfRounds: number) {
   for (const { round, freezeEndTick } of rounds) {
-    const side = round > 0 && sideOfTeam(teamAt(player, freezeEndTick));
+    const side = round > 0 && sideOfTeamNum(teamAt(player, freezeEndTick));
     if (side) return sideFromStart(side, round, halfRounds);
   }
   return undefined;
@@ -146,7 +147,7 @@ function utilityOf({ effects, smokes, infernos }: Extract): Omit<UtilityEffect, 
     endTick,
     entityId: entityIndex,
     throwerSteamId,
-    throwerSide: sideOfTeam(team),
+    throwerSide: sideOfTeamNum(team),
   });
   return [
     ...effects,

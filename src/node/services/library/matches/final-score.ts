@@ -1,10 +1,10 @@
+import { overtimeHalfRounds } from '../../../../shared/game-constants.ts';
 import type { GameMode } from '../../../../shared/records/basics.ts';
 import type { MatchEventOf } from '../../../../shared/records/match-event.ts';
 import type { MatchMetadata } from '../../../../shared/records/sidecar.ts';
 
 type Score = Pick<MatchMetadata, 'ctScore' | 'tScore'>;
 
-const overtimeHalf = 3;
 const halfLength = (gameMode: GameMode | undefined) => (gameMode === 'wingman' ? 8 : 12);
 const total = ({ ctScore, tScore }: Score) => ctScore + tScore;
 
@@ -14,8 +14,8 @@ export function isFinalScore({ ctScore, tScore }: Score, gameMode?: GameMode): b
   const half = halfLength(gameMode);
   if (most === half + 1) return least < half;
   const overtimeRounds = most - half;
-  if (most === least) return overtimeRounds >= 0 && overtimeRounds % overtimeHalf === 0;
-  return overtimeRounds > 1 && overtimeRounds % overtimeHalf === 1 && most - least <= overtimeHalf + 1;
+  if (most === least) return overtimeRounds >= 0 && overtimeRounds % overtimeHalfRounds === 0;
+  return overtimeRounds > 1 && overtimeRounds % overtimeHalfRounds === 1 && most - least <= overtimeHalfRounds + 1;
 }
 
 type Rounds = {
