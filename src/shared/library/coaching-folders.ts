@@ -1,4 +1,4 @@
-import { folderNode, type LibraryLists } from './tree-edits.ts';
+import { folderNode, type TreeLists } from './tree-edits.ts';
 
 const coachingId = 'folder-coaching';
 
@@ -10,7 +10,7 @@ export type CoachingLink = { linkId: string; studentName: string };
 export const studentFolderName = ({ studentName }: CoachingLink) => studentName.trim() || 'Student';
 
 /** Makes the student's folder under "Coaching", or gives it the student's new name. */
-export function ensureCoachingFolder(lists: LibraryLists, link: CoachingLink): LibraryLists {
+export function ensureCoachingFolder(lists: TreeLists, link: CoachingLink): TreeLists {
   const folderId = coachingLinkFolderId(link.linkId);
   const text = studentFolderName(link);
   const { videoTree } = lists;

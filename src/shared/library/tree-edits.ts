@@ -3,7 +3,7 @@ import type { Settings } from '../records/settings.ts';
 import { foldersAbove, isFolder, orderByParent, type TreeNode } from './tree-order.ts';
 
 /** What the user has decided about matches and folders. The main process keeps it; both processes change it. */
-export type LibraryLists = Required<
+export type TreeLists = Required<
   Pick<
     Settings,
     'videoTree' | 'protectedVideos' | 'protectedFolders' | 'autoFileRules' | 'filingMemory' | 'lastFolderNumber'
@@ -129,13 +129,7 @@ export function ensureFolderPath<Node extends VideoTreeNode>(
 }
 
 /** Ids are never used twice: rules, protection and open windows may still refer to a deleted folder. */
-function nextFolderNumber({
-  videoTree,
-  protectedFolders,
-  autoFileRules,
-  filingMemory,
-  lastFolderNumber,
-}: LibraryLists) {
+function nextFolderNumber({ videoTree, protectedFolders, autoFileRules, filingMemory, lastFolderNumber }: TreeLists) {
   const ids = [
     ...videoTree.map(({ id }) => id),
     ...protectedFolders,
@@ -147,10 +141,7 @@ function nextFolderNumber({
   return Math.max(lastFolderNumber, ...numbers) + 1;
 }
 
-export function addFolderPath(
-  lists: LibraryLists,
-  wanted: FolderPath,
-): { lists: LibraryLists; found: FoundFolder | null } {
+export function addFolderPath(lists: TreeLists, wanted: FolderPath): { lists: TreeLists; found: FoundFolder | null } {
   let next = nextFolderNumber(lists);
   const made = ensureFolderPath(lists.videoTree, wanted, () => `folder-${next++}`);
   if (!made) return { lists, found: null };
@@ -160,7 +151,7 @@ export function addFolderPath(
 }
 
 /** A new folder before its siblings, whatever they are called. */
-export function addFolder(lists: LibraryLists, { parent, text }: { parent: string; text: string }) {
+export function addFolder(lists: TreeLists, { parent, text }: { parent: string; text: string }) {
   const lastFolderNumber = nextFolderNumber(lists);
   const folderId = `folder-${lastFolderNumber}`;
   const folder = folderNode(folderId, folderOrTop(lists.videoTree, parent), text);
@@ -169,7 +160,7 @@ export function addFolder(lists: LibraryLists, { parent, text }: { parent: strin
 }
 
 /** What lies in the folder moves up into its place, and keeps the protection that the folder gave it. */
-export function removeFolder(lists: LibraryLists, folderId: string): LibraryLists {
+export function removeFolder(lists: TreeLists, folderId: string): TreeLists {
   const folder = lists.videoTree.find((node) => node.droppable && node.id === folderId);
   if (!folder) return lists;
   const contents = lists.videoTree.filter(({ parent }) => parent === folderId);
@@ -197,7 +188,7 @@ export function removeFolder(lists: LibraryLists, folderId: string): LibraryList
 
 export type Protection = { videoPaths?: readonly string[]; folderIds?: readonly string[]; on: boolean };
 
-export function setProtected(lists: LibraryLists, { videoPaths = [], folderIds = [], on }: Protection): LibraryLists {
+export function setProtected(lists: TreeLists, { videoPaths = [], folderIds = [], on }: Protection): TreeLists {
   const change = (list: string[], items: readonly string[]) => {
     if (items.length === 0) return list;
     const others = list.filter((item) => !items.includes(item));
@@ -210,7 +201,7 @@ export function setProtected(lists: LibraryLists, { videoPaths = [], folderIds =
   };
 }
 
-type ProtectionLists = Pick<LibraryLists, 'videoTree' | 'protectedVideos' | 'protectedFolders'>;
+type ProtectionLists = Pick<TreeLists, 'videoTree' | 'protectedVideos' | 'protectedFolders'>;
 
 /** Whether cleaning up must leave a match alone: for its own sake, or for that of a folder around it. */
 export function isProtected({ videoTree, protectedVideos, protectedFolders }: ProtectionLists, path: string) {

@@ -5,7 +5,7 @@ import {
   addFolder,
   addFolderPath,
   isProtected,
-  type LibraryLists,
+  type TreeLists,
   type Placement,
   placementOf,
   placeNodes,
@@ -25,7 +25,7 @@ const tree = (...nodes: (string | [string, string])[]): VideoTreeNode[] =>
 const shape = (nodes: readonly { id: string; parent: string }[]) =>
   nodes.map(({ id, parent }) => (parent ? `${parent}${id}` : id)).join(' ');
 
-const lists = (videoTree: VideoTreeNode[], rest: Partial<LibraryLists> = {}): LibraryLists => ({
+const lists = (videoTree: VideoTreeNode[], rest: Partial<TreeLists> = {}): TreeLists => ({
   videoTree,
   protectedVideos: [],
   protectedFolders: [],

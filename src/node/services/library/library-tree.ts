@@ -1,5 +1,5 @@
 import { tidyTree } from '../../../shared/library/tidy-tree.ts';
-import type { LibraryLists } from '../../../shared/library/tree-edits.ts';
+import type { TreeLists } from '../../../shared/library/tree-edits.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { SaveOutcome, SettingsStore } from '../settings/settings-store.ts';
 
@@ -32,7 +32,7 @@ export class LibraryTree {
     this.needs.appEvents.off('settingsUpdated', this.tidy);
   }
 
-  get lists(): LibraryLists {
+  get lists(): TreeLists {
     const {
       videoTree = [],
       protectedVideos = [],
@@ -52,9 +52,9 @@ export class LibraryTree {
   }
 
   /** `edit` must not wait for anything: it works on the lists as they are at this moment. */
-  async change(edit: (lists: LibraryLists) => LibraryLists): Promise<SaveOutcome> {
+  async change(edit: (lists: TreeLists) => TreeLists): Promise<SaveOutcome> {
     const { lists } = this;
-    const changes = Object.entries(edit(lists)).filter(([key, list]) => list !== lists[key as keyof LibraryLists]);
+    const changes = Object.entries(edit(lists)).filter(([key, list]) => list !== lists[key as keyof TreeLists]);
     if (changes.length === 0) return { success: true };
     return this.needs.settings.setSettings(Object.fromEntries(changes));
   }

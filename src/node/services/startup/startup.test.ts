@@ -1,27 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { MatchMetadata } from '../../../shared/records/sidecar.ts';
 import type { Settings } from '../../../shared/records/settings.ts';
 import { createAppEvents } from '../../app-events.ts';
 import { watchFirstConnection } from './first-connection.ts';
-import { matchTitle } from './match-title.ts';
 import { MemoryMonitor } from './memory-monitor.ts';
-
-const time = new Date(2026, 8, 3, 14, 5).getTime();
-
-test.each<{ metadata: Partial<MatchMetadata> | undefined; expected: string }>([
-  {
-    metadata: { mapName: 'de_nuke', ctScore: 13, tScore: 9, playerTeam: 'T', timestamp: time },
-    expected: 'de_nuke (9-13) - Sep 3, 02:05 PM',
-  },
-  {
-    metadata: { mapName: 'de_nuke', ctScore: 13, tScore: 0, timestamp: 0 },
-    expected: 'de_nuke (13-0) - Sep 3, 02:05 PM',
-  },
-  { metadata: { mapName: 'de_nuke', ctScore: 13 }, expected: 'a.json' },
-  { metadata: undefined, expected: 'a.json' },
-])('match title $expected', ({ metadata, expected }) => {
-  expect(matchTitle({ metadata }, 'a.json.json', time, 'en-US')).toBe(expected);
-});
 
 test('a heap out of hand is written out once', () => {
   const appEvents = createAppEvents();

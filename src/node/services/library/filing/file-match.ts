@@ -1,5 +1,5 @@
 import type { DemoSource } from '../../../../shared/records/demo-snapshot.ts';
-import { folderOrTop, type LibraryLists, matchNode } from '../../../../shared/library/tree-edits.ts';
+import { folderOrTop, type TreeLists, matchNode } from '../../../../shared/library/tree-edits.ts';
 
 export type FiledMatch = {
   path: string;
@@ -12,7 +12,7 @@ export type FiledMatch = {
   text?: string;
 };
 
-export function fileMatch(lists: LibraryLists, match: FiledMatch): LibraryLists {
+export function fileMatch(lists: TreeLists, match: FiledMatch): TreeLists {
   const { path, nodeId, fallbackText, text } = match;
   const parent = match.parent === undefined ? undefined : folderOrTop(lists.videoTree, match.parent);
   let isKnown = false;
@@ -26,7 +26,7 @@ export function fileMatch(lists: LibraryLists, match: FiledMatch): LibraryLists 
 }
 
 /** The next match of this source is likely to go the same way. */
-export function rememberFiling(lists: LibraryLists, folderId: string, source?: DemoSource): LibraryLists {
+export function rememberFiling(lists: TreeLists, folderId: string, source?: DemoSource): TreeLists {
   if (folderOrTop(lists.videoTree, folderId) === '') return lists;
   const { bySource } = lists.filingMemory;
   return {

@@ -10,10 +10,10 @@ import type { VideoTreeNode } from '../../../../shared/records/library.ts';
 import type { LifecycleBucket, ReviewProgress, Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { matchTitle } from '../../startup/match-title.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { LibraryTree } from '../library-tree.ts';
 import { fileMatch, rememberFiling } from './file-match.ts';
+import { treeTitle } from './tree-title.ts';
 
 type Needs = {
   isOurs(videoPath: string): boolean;
@@ -77,7 +77,7 @@ export class MatchFiling {
       const filed = fileMatch(lists, {
         path: videoPath,
         nodeId: sidecar.metadata?.id || videoPath,
-        fallbackText: matchTitle(sidecar, `${nameOf(videoPath)}.json`),
+        fallbackText: treeTitle(sidecar, `${nameOf(videoPath)}.json`),
         parent: folder.id,
       });
       return rememberFiling(filed, folder.id, source);

@@ -3,12 +3,12 @@ import { addFolderPath } from '../../../../shared/library/tree-edits.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { SettingsStore } from '../../settings/settings-store.ts';
-import { matchTitle } from '../../startup/match-title.ts';
 import { isFolder } from '../../storage/files/is-there.ts';
 import { updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { LibraryTree } from '../library-tree.ts';
 import { sidecarsInFolder } from '../sidecar/sidecars-in-folder.ts';
 import { type FiledMatch, fileMatch } from './file-match.ts';
+import { treeTitle } from './tree-title.ts';
 
 type Needs = { library: string; tree: LibraryTree; settings: SettingsStore; log: AppLog };
 
@@ -26,7 +26,7 @@ export async function migrateArchive({ library, tree, settings, log }: Needs) {
     onUnreadable,
   })) {
     if (sidecar.reviewProgress?.bucket !== 'archive') continue;
-    const fallbackText = matchTitle(sidecar, basename(sidecarPath));
+    const fallbackText = treeTitle(sidecar, basename(sidecarPath));
     archived.push({ sidecarPath, path: videoPath, nodeId: sidecar.metadata?.id || videoPath, fallbackText });
   }
 
