@@ -1,4 +1,4 @@
-export const defaultTickrate = 64;
+const defaultTickrate = 64;
 
 export const roundSeconds = 115;
 export const bombSeconds = 40;
@@ -12,9 +12,6 @@ export const tradeWindowSeconds = 5;
 
 /** Units per second squared. */
 export const gravity = 800;
-
-/** Share of the weapon's running speed below which a shot is accurate. */
-export const accurateSpeedShare = 0.34;
 
 export const overtimeHalfRounds = 3;
 

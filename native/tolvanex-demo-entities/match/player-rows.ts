@@ -7,7 +7,7 @@ import { Bag, type Weapons } from './weapons.ts';
 
 const column = (name: string, decimals = 0): Column => ({ name, decimals });
 
-export const rowColumns: readonly Column[] = [
+const rowColumns: readonly Column[] = [
   column('tick'),
   column('roster'),
   column('x', 1),

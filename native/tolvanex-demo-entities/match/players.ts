@@ -20,8 +20,8 @@ export type Player = {
   index: number;
 };
 
-export const terrorists = 2;
-export const counterTerrorists = 3;
+const terrorists = 2;
+const counterTerrorists = 3;
 export const onATeam = (teamNum: number) => teamNum === terrorists || teamNum === counterTerrorists;
 
 /** Knows who is who: controllers, bodies, and the slots and handles that the game names players by. */

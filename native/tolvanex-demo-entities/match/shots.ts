@@ -8,7 +8,7 @@ import type { Player, Players } from './players.ts';
 import { RowTable } from './row-table.ts';
 import type { Weapons } from './weapons.ts';
 
-export const shotColumns = [
+const shotColumns = [
   { name: 'tick', decimals: 0 },
   { name: 'playerIdx', decimals: 0 },
   { name: 'x', decimals: 1 },

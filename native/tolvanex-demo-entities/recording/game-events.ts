@@ -1,6 +1,6 @@
 import { readMessage } from './protobuf.ts';
 
-export type EventValue = string | number | boolean | bigint;
+type EventValue = string | number | boolean | bigint;
 export type GameEvent = { name: string; values: Record<string, EventValue> };
 
 /** The game announces once which events exist and what they carry; events then only list their values. */

@@ -9,7 +9,7 @@ import { readSerializers, type FieldInfo } from './serializers.ts';
 import { unpackSnappyOnce } from './snappy.ts';
 import { StringTables } from './string-tables.ts';
 
-export type ServerInfo = { mapName: string; tickIntervalS: number };
+type ServerInfo = { mapName: string; tickIntervalS: number };
 
 export type RecordingHandlers = {
   wantedEvents: ReadonlySet<string>;

@@ -101,7 +101,7 @@ export type FolderPath = {
 export type FoundFolder = { folderId: string; createdCount: number; /** The folders on the way. */ openIds: string[] };
 
 /** Finds or makes a chain of folders; nothing when the path has no name in it. */
-export function ensureFolderPath<Node extends VideoTreeNode>(
+function ensureFolderPath<Node extends VideoTreeNode>(
   nodes: readonly Node[],
   { parent, path, atEnd = false }: FolderPath,
   makeId: () => string,

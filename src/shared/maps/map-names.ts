@@ -1,5 +1,5 @@
 /** Display names that differ from the usual rendering of an engine map name. */
-export const mapNames: Readonly<Record<string, string>> = { de_cbble: 'Cobblestone' };
+const mapNames: Readonly<Record<string, string>> = { de_cbble: 'Cobblestone' };
 
 /** The maps a board can show. */
 export const boardMaps = [
@@ -15,8 +15,6 @@ export const boardMaps = [
   'de_train',
   'de_vertigo',
 ] as const;
-
-export const defaultBoardMap = 'de_mirage';
 
 /** What players call a map: "Dust 2" for `de_dust2`. Takes a path too, as the game names workshop maps. */
 export function mapDisplayName(engineName: string): string {

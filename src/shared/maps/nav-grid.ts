@@ -49,7 +49,7 @@ export function cellAt(grid: NavGrid, x: number, y: number): number {
 }
 
 /** The walkable slot nearest in height; of two equally near ones the later. */
-export function bestSlotInCell(grid: NavGrid, cell: number, z: number, tolerance: number): number {
+function bestSlotInCell(grid: NavGrid, cell: number, z: number, tolerance: number): number {
   let best = -1;
   let bestGap = tolerance;
   const end = grid.cellFirstSlot[cell + 1]!;

@@ -4,7 +4,7 @@ import { type NavGrid, nearestWalkableSlot, slotAt, walkableFlag } from './nav-g
 export type SiteLetter = 'A' | 'B';
 
 /** Marks a token whose region is the nearest one, not the slot's own. */
-export const attributedBit = 128;
+const attributedBit = 128;
 
 /** Turns world points into one-byte region tokens and bombsites, for indexes over many matches. */
 export class PlaceResolver {

@@ -9,7 +9,7 @@ const toleranceMs = 250;
 export type VideoKind = { povRender?: boolean; audioOnly?: boolean };
 
 /** Puts the snapshot's kills and deaths on this sync's clock, too. */
-export function withSync(snapshot: DemoSnapshot, sync: DemoSync): DemoSnapshot {
+function withSync(snapshot: DemoSnapshot, sync: DemoSync): DemoSnapshot {
   const timed = (kill: PovKill) => ({ ...kill, wallMs: Math.round(wallMsForTick(sync, kill.tick)) });
   return { ...snapshot, sync, povKills: snapshot.povKills.map(timed), povDeaths: snapshot.povDeaths.map(timed) };
 }

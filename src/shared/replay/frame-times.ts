@@ -23,8 +23,7 @@ export function frameTimesOf(listMs: ArrayLike<number> | null | undefined): Fram
   return times;
 }
 
-export const coversTime = (times: FrameTimes, seconds: number) =>
-  times.length > 0 && seconds <= times.at(-1)! + tailSeconds;
+const coversTime = (times: FrameTimes, seconds: number) => times.length > 0 && seconds <= times.at(-1)! + tailSeconds;
 
 export const listedFrameAt = (times: FrameTimes, seconds: number) =>
   times.length ? Math.max(0, lastRowAt(times, seconds + 1e-9)) : -1;

@@ -4,7 +4,6 @@ import type { DemoSnapshot, DemoSync } from '../records/demo-snapshot.ts';
 import { artifactIdentityOf, demoSummaryOf, syncStamp } from './demo-stamps.ts';
 import { viewFovForWeapon, widescreenHalfFov } from './field-of-view.ts';
 import { dropMassWorldDeaths, isWorldDeath, openingKillOf } from './kills.ts';
-import { BombEventKind } from './match-enums.ts';
 import {
   contentStartOf,
   isBeforeMatchStart,
@@ -224,9 +223,4 @@ test.each([
 
 test('a wide picture shows more of it', () => {
   expect([90, 40, 15, 10].map((fov) => widescreenHalfFov(fov).toFixed(2))).toEqual(['53.13', '25.89', '9.96', '6.65']);
-});
-
-test('enums go both ways', () => {
-  expect(BombEventKind.PlantAbort).toBe(5);
-  expect(BombEventKind[5]).toBe('PlantAbort');
 });

@@ -37,5 +37,3 @@ export function playerNumbers(players: readonly NumberedPlayer[]): ReadonlyMap<s
 /** Who plays for someone else at a tick. */
 export const controllerAt = <Span extends TickSpan>(controlledBy: readonly Span[] | undefined, tick: number) =>
   controlledBy?.find(({ startTick, endTick }) => startTick <= tick && tick <= endTick) ?? null;
-
-export const numberedName = (name: string, number: number) => `${name} (${number})`;

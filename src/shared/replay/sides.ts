@@ -35,7 +35,7 @@ export const sideFromTeamNum = (teamNum: number, round: number, halfRounds: numb
   sideFromStart(teamNum === 3 ? 'T' : 'CT', round, halfRounds);
 
 /** Teams change sides within an overtime, never between two; the first goes on as regulation ended. */
-export function overtimeSide(lastSide: Side, round: number, regulationRounds: number): Side {
+function overtimeSide(lastSide: Side, round: number, regulationRounds: number): Side {
   const half = Math.floor((round - regulationRounds - 1) / overtimeHalfRounds);
   // Halves come as own, other, other, own.
   return half % 4 === 0 || half % 4 === 3 ? lastSide : flip(lastSide);

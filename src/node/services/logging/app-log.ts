@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { redact } from './redact.ts';
 
-export const logLevels = ['debug', 'info', 'warn', 'error'] as const;
+const logLevels = ['debug', 'info', 'warn', 'error'] as const;
 export type LogLevel = (typeof logLevels)[number];
 
 /** One line at a level, with what belongs to it: an error, the figures behind a decision. Never fails. */

@@ -1,6 +1,6 @@
 import type { AppLog } from './app-log.ts';
 
-export type DiagnosticLevel = 'ok' | 'warn' | 'failed' | 'skipped';
+type DiagnosticLevel = 'ok' | 'warn' | 'failed' | 'skipped';
 
 /** Figures and words by snake_case name. Those left undefined are not written. */
 export type DiagnosticFields = Record<string, string | number | boolean | null | undefined>;

@@ -32,7 +32,7 @@ export type FfmpegRun = {
   onOutput?(chunk: Buffer): void;
 };
 
-export class FfmpegError extends Error {
+class FfmpegError extends Error {
   override name = 'FfmpegError';
   /** The end of the error output. */
   readonly errorText: string;

@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' };
 
 /** Names of players and maps come from outside. Signs that XML can't hold at all are left out. */
-export const escapeXml = (text: string) =>
+const escapeXml = (text: string) =>
   text
     .toWellFormed()
     // oxlint-disable-next-line no-control-regex -- these are the ones to remove

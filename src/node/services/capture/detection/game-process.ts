@@ -6,7 +6,7 @@ import type { ProcessScan } from './process-watcher.ts';
 const windows = process.platform === 'win32';
 
 /** A second name lets a test watch a process of its own. */
-export const gameProcessName = process.env.TOLVANEX_GAME_PROCESS || (windows ? 'cs2.exe' : 'cs2');
+const gameProcessName = process.env.TOLVANEX_GAME_PROCESS || (windows ? 'cs2.exe' : 'cs2');
 
 const found = (pid: number | undefined): ProcessScan => ({ pid: pid ?? null, running: pid !== undefined });
 

@@ -10,7 +10,7 @@ const gameFolderName = 'Counter-Strike Global Offensive';
 const gameFolderIn = (library: string) => join(library, 'steamapps', 'common', gameFolderName);
 const programs = ['game/bin/win64/cs2.exe', 'game/bin/linuxsteamrt64/cs2'];
 
-export async function holdsGame(folder: string): Promise<boolean> {
+async function holdsGame(folder: string): Promise<boolean> {
   const found = await Promise.all(programs.map((program) => isFile(join(folder, program))));
   return found.includes(true);
 }

@@ -6,7 +6,7 @@ import { endDelayMs, lastChunkPauseMs, lastChunkWaitMs, usualChunkMs } from '../
 import { chunkStartMs, type ClipClock, pictureNumbers, readClipClock } from './clip-clock.ts';
 import { type ChunkName, chunksAmong, pictureStream } from './clip-name.ts';
 
-export type MatchChunk = ChunkName & { path: string };
+type MatchChunk = ChunkName & { path: string };
 
 export type MatchChunks = {
   /** By stream, then by number. */

@@ -7,7 +7,7 @@ export type SavedWindow = { startS: number; endS: number };
 
 export type RecoveryCandidate = { match: MatchWindow; plan: SegmentPlan; coverageFraction: number };
 
-export type SkipReason =
+type SkipReason =
   | 'excluded-mode'
   | 'scoreless'
   | 'too-short'

@@ -1,7 +1,7 @@
 import type { RecordingClip } from '../recording/recording-clips.ts';
 
 /** A run of chunks without a gap. Wall-clock seconds. */
-export type Segment = {
+type Segment = {
   folder: RecordingClip;
   firstChunk: number;
   lastChunk: number;

@@ -29,7 +29,7 @@ const timelineFile = z.object({
 });
 
 export type TimelineEntry = z.infer<typeof timelineEntry>;
-export type TimelineEvent = { epochMs: number; entry: TimelineEntry };
+type TimelineEvent = { epochMs: number; entry: TimelineEntry };
 
 /** One match as Steam's timeline has it. */
 export type MatchWindow = {

@@ -17,7 +17,7 @@ export type MoveOptions = {
   onMoved(heldVideo: string, libraryVideo: string): void;
 };
 
-export type MoveOutcome = 'moved' | 'busy' | 'conflict' | 'failed';
+type MoveOutcome = 'moved' | 'busy' | 'conflict' | 'failed';
 export type MoveCounts = Record<MoveOutcome, number>;
 
 const remove = (path: string) => rm(path, { recursive: true, force: true });
@@ -46,7 +46,7 @@ export async function moveHeldMatches(
   return counts;
 }
 
-export async function moveHeldMatch(
+async function moveHeldMatch(
   held: string,
   name: string,
   library: string,
@@ -93,7 +93,7 @@ export async function moveHeldMatch(
 }
 
 /** Finishes or takes back the moves that were cut off. Answers the files that are held now. */
-export async function repairInterruptedMoves(held: string, library: string, log: AppLog): Promise<string[]> {
+async function repairInterruptedMoves(held: string, library: string, log: AppLog): Promise<string[]> {
   const files = await readdir(held);
   for (const file of files.filter((name) => name.endsWith(`.mkv${moving}`))) {
     const video = file.slice(0, -moving.length);

@@ -20,7 +20,7 @@ export type ImportedArchive = {
   extractedBytes: number;
 };
 
-export type ArchiveIssue = { archivePath: string; message: string };
+type ArchiveIssue = { archivePath: string; message: string };
 
 export type ImportedArchives = { archives: ImportedArchive[]; issues: ArchiveIssue[] };
 

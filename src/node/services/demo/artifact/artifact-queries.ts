@@ -29,7 +29,7 @@ export const artifactQueries = {
 /** From this version on an artifact holds them whenever the recorded player was known. */
 const povTicksVersion = 24;
 
-export type ArtifactQueries = typeof artifactQueries;
+type ArtifactQueries = typeof artifactQueries;
 export type QueryName = keyof ArtifactQueries;
 export type QueryOptions<Name extends QueryName> =
   Parameters<ArtifactQueries[Name]> extends [Artifact, infer Options] ? [options: Options] : [];

@@ -35,7 +35,7 @@ const documentSchema = z.object({
 });
 
 /** The document, if it is one and shows this player. */
-export function validatePovTicksDocument(document: unknown, povSteamId: string): PovTicksDocument | null {
+function validatePovTicksDocument(document: unknown, povSteamId: string): PovTicksDocument | null {
   const { data } = documentSchema.safeParse(document);
   return data?.povSteamId === povSteamId ? data : null;
 }

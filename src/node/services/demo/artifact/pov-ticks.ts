@@ -2,7 +2,7 @@ import type { EncodedPovTicks, PovColumnName, PovTicks } from '../../../../share
 import { sliceTable, type TickWindow } from './slice-table.ts';
 
 /** The columns of a recorded view, each with what its values are multiplied by before they are stored. */
-export const povColumnScales: Readonly<Record<PovColumnName, number>> = {
+const povColumnScales: Readonly<Record<PovColumnName, number>> = {
   x: 10,
   y: 10,
   z: 10,

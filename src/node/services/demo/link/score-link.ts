@@ -116,12 +116,7 @@ function scorePlayer(
 }
 
 /** The share of the player's kills and deaths that live events and demo have in common. */
-export function eventCoverage(
-  { events }: Sidecar,
-  { kills }: ArtifactSummary,
-  povSteamId: string,
-  sync: DemoSync,
-): number {
+function eventCoverage({ events }: Sidecar, { kills }: ArtifactSummary, povSteamId: string, sync: DemoSync): number {
   const seen = events.filter(({ type }) => type === 'kill' || type === 'death').length;
   if (seen === 0) return 0;
   const times = events.map(({ timestamp }) => timestamp);
@@ -144,7 +139,7 @@ function compareWinners({ events }: Sidecar, { rounds }: ArtifactSummary, { roun
 }
 
 /** The better link first. */
-export function compareLinks({ metrics: a }: Link, { metrics: b }: Link): number {
+function compareLinks({ metrics: a }: Link, { metrics: b }: Link): number {
   const shareOf = ({ coherentIntervals, totalIntervals }: LinkMetrics) => coherentIntervals / totalIntervals;
   const [timeOfA, timeOfB] = [a.timeDiffMs ?? Infinity, b.timeDiffMs ?? Infinity];
   return (

@@ -2,7 +2,7 @@ import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { DemoSource } from '../../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../../shared/records/library.ts';
 
-export type FoundMatch = Pick<DemoJob, 'sourceMatchId' | 'shareCode' | 'demoUrl' | 'mapName' | 'matchStartMs'>;
+type FoundMatch = Pick<DemoJob, 'sourceMatchId' | 'shareCode' | 'demoUrl' | 'mapName' | 'matchStartMs'>;
 
 /** A place on the network that has demos. Each is one of these, given to the queue. */
 export type DemoFinder = {

@@ -2,7 +2,7 @@ import type { Side } from '../../../../shared/records/basics.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 
-export const sidecarVersion = 2;
+const sidecarVersion = 2;
 
 /** An event as version 1 wrote it: some types carried match totals, others no details at all. */
 type OldEvent = Omit<MatchEvent, 'type'> & {

@@ -44,12 +44,12 @@ export function matchSummary(
 }
 
 /** "Mirage 13–9", as far as it is known. */
-export function summaryTitle({ map, score }: MatchSummary): string {
+function summaryTitle({ map, score }: MatchSummary): string {
   return [map ?? 'Your match', score && `${score.own}–${score.other}`].filter(Boolean).join(' ');
 }
 
 /** A moment before the highlight, so that it can be seen coming. */
-export const targetOf = ({ videoId, videoPath, highlight }: MatchSummary): MatchTarget => ({
+const targetOf = ({ videoId, videoPath, highlight }: MatchSummary): MatchTarget => ({
   videoId: videoId ?? videoPath,
   time: highlight ? Math.max(0, highlight.start - 5) : undefined,
 });
