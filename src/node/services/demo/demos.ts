@@ -9,6 +9,7 @@ import type { AppEvents } from '../../app-events.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
+import { isSamePath } from '../storage/files/compare-paths.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { readJson, updateJsonLocked } from '../storage/files/update-json.ts';
 import { importArchives } from './archive/import-archives.ts';
@@ -72,7 +73,8 @@ export class Demos {
     const { settings, gameState, artifacts, silentTimelines, finders, appEvents, now, log } = needs;
     const folders = () => libraryPaths(settings.getSettings());
     // Matches that wait for the library are on their way to another place.
-    const matches = async () => (await needs.matches()).filter(({ path }) => dirname(path) === folders().library);
+    const matches = async () =>
+      (await needs.matches()).filter(({ path }) => isSamePath(dirname(path), folders().library));
     const parse = createParseStage((request, options) => parseDemo(request, { ...options, log: log.info }));
     const povOf = async ({ videoPath }: DemoJob) => (await povInSidecar(videoPath)) ?? (await this.knownPlayers())[0];
     const enricher = new MatchEnricher({
