@@ -265,7 +265,7 @@ test('beside the game the save keeps its pace, and starts over when the game clo
   const seen: number[] = [];
   appEvents.on('processingStatus', ({ progress: percent, isProcessing }) => isProcessing && seen.push(percent));
   const saved = saver.save(match, eventsPath);
-  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(20), { timeout: 10_000 });
+  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(20));
   expect(progress.getStatus()).toMatchObject({ isPaced: true, stage: 'processing' });
   expect(saver.inFlight.count()).toBe(1);
   expect([saver.inFlight.canFinishWithin(1000), saver.inFlight.canFinishWithin(60_000)]).toEqual([false, true]);
@@ -279,7 +279,7 @@ test('beside the game the save keeps its pace, and starts over when the game clo
 test('the player pauses a save and takes off its pace', async () => {
   const { saver, progress, lines, library } = createSaver({ gameRuns: () => true });
   const saved = saver.save(match, eventsPath);
-  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(2), { timeout: 5000 });
+  await vi.waitFor(() => expect(progress.getStatus().progress).toBeGreaterThan(2));
   await progress.togglePause();
   expect(progress.getStatus().isPaused).toBe(true);
   expect(saver.inFlight.canFinishWithin(60_000)).toBe(false);

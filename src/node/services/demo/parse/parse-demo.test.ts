@@ -210,7 +210,7 @@ test('a cancelled parse ends its programs and clears up', async () => {
     { demoPath: path('match.dem'), artifactPath: path('cancelled.demo.json.gz') },
     { signal: controller.signal },
   );
-  await vi.waitFor(() => expect(workFolders().length).toBeGreaterThan(before.length), 10_000);
+  await vi.waitFor(() => expect(workFolders().length).toBeGreaterThan(before.length));
   controller.abort();
   expect(await parsing).toEqual({ ok: false, error: 'parse cancelled' });
   expect(workFolders().filter((name) => !before.includes(name))).toEqual([]);
