@@ -13,10 +13,11 @@ import { type RecordingIssue, RecordingWatch } from './recording/recording-watch
 import { saveFailureMessage } from './recording/save-failure.ts';
 import type { SteamFacts } from './recording/steam-facts.ts';
 import { MissedMatchRecovery } from './recovery/missed-match-recovery.ts';
-import { cleanUpSnapshots, cleanUpTemporaryFiles } from './save/clean-up.ts';
+import { cleanUpSnapshots } from './save/clean-up.ts';
 import { HeldMatchSweep } from './save/held-match-sweep.ts';
 import { MatchSaver, type MatchSaverNeeds } from './save/match-saver.ts';
 import { SaveProgress } from './save/save-progress.ts';
+import { cleanUpTemporaryFiles } from './save/temporary-files.ts';
 import { addSkippedWindow, readSkippedWindows } from './skipped-windows.ts';
 
 type Needs = {

@@ -87,7 +87,7 @@ test('a run can be paused, resumed and stopped', async () => {
     args: readAt(2),
     signal: stop.signal,
     // The pause below is longer: it must not count.
-    stallMs: 2500,
+    stallMs: 6000,
     onStart: (started) => (ffmpeg = started),
     onProgress: (progress) => (doneSec = progress.doneSec),
   });
@@ -96,7 +96,7 @@ test('a run can be paused, resumed and stopped', async () => {
   expect(await ffmpeg!.pause()).toBe(true);
   await wait(200);
   const pausedAtSec = doneSec;
-  await wait(2800);
+  await wait(6300);
   expect(doneSec).toBe(pausedAtSec);
   expect(await ffmpeg!.resume()).toBe(true);
   await vi.waitFor(() => expect(doneSec).toBeGreaterThan(pausedAtSec));

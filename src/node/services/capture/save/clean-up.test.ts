@@ -1,10 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { stagingRootOf } from './chunk-snapshot.ts';
 import { cleanUpSnapshots } from './clean-up.ts';
 import { loadExtractionJobs } from './extraction-job.ts';
+import { cleanUpTemporaryFiles } from './temporary-files.ts';
 
 const silent = { debug() {}, info() {}, warn() {}, error() {} };
 
@@ -47,4 +48,13 @@ test('a list of the pending saves leaves alone what is being written', async () 
   utimesSync(join(saves, 'a.json.tmp'), 1, 1);
   expect(await loadExtractionJobs(saves)).toEqual([]);
   expect(readdirSync(saves)).toEqual(['b.json.tmp']);
+});
+
+test('what a save has left goes, what another process still writes stays', async () => {
+  const numbers = { left: '1', ofDeadProcess: '176700000000099999999', ofLiving: `1767000000000${process.ppid}` };
+  const paths = Object.values(numbers).map((number) => join(tmpdir(), `temp_video_${number}.mp4`));
+  for (const path of paths) writeFileSync(path, '');
+  onTestFinished(() => rmSync(paths[2]!, { force: true }));
+  await cleanUpTemporaryFiles(silent);
+  expect(paths.map((path) => existsSync(path))).toEqual([false, false, true]);
 });

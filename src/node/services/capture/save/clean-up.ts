@@ -1,6 +1,3 @@
-import { readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { pathKey } from '../../storage/files/compare-paths.ts';
 import { removeStaleSnapshots } from './chunk-snapshot.ts';
@@ -18,16 +15,5 @@ export async function cleanUpSnapshots(
     for (const root of new Set(recordingRoots)) await removeStaleSnapshots(root, new Set(needed), log);
   } catch (error) {
     log.error('Error cleaning up stale chunk snapshots:', error);
-  }
-}
-
-/** Deletes what saves without pinned chunks left in the system's temporary folder. */
-export async function cleanUpTemporaryFiles(log: AppLog) {
-  try {
-    const names = (await readdir(tmpdir())).filter((name) => /^temp_(video|audio)_\d+\.mp4$/.test(name));
-    for (const name of names) await rm(join(tmpdir(), name), { force: true });
-    if (names.length > 0) log.info(`Cleaned up ${names.length} orphaned temp files`);
-  } catch (error) {
-    log.error('Error cleaning up temp files:', error);
   }
 }

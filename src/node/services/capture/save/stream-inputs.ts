@@ -1,11 +1,11 @@
 import { open, readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { initName, parseChunkName, pictureStream, soundStream, type Stream } from '../recording/clip-name.ts';
 import { mostOpenFiles } from '../tuning.ts';
 import type { ChunkSnapshot } from './chunk-snapshot.ts';
 import { type BytePace, createByteLimiter } from './paced-copy.ts';
+import { temporaryFileFor } from './temporary-files.ts';
 import type { VideoInput } from './write-video.ts';
 
 /** One stream of the recording: its initialisation segment and its chunks, in order. */
@@ -89,7 +89,7 @@ async function joinChunks(
     log.warn(`Failed to read ${basename(init)}, ${kind} stream unusable: ${error.message}`);
   });
   if (!start) return [];
-  const path = join(tmpdir(), `temp_${kind}_${Date.now()}.mp4`);
+  const path = temporaryFileFor(kind);
   temporary.push(path);
   await using file = await open(path, 'wx');
   await file.appendFile(start);
