@@ -27,8 +27,8 @@ journey('the headless shell speaks JSON lines, keeps the clock it is given and q
   await say({ id: 2, type: 'mutation', path: 'app.openExternal', input: 'http://evil.example' }, [
     { id: 2, kind: 'error', error: expect.objectContaining({ message: expect.any(String) }) },
   ]);
-  await say({ id: 3, type: 'subscription', path: 'settings.get' }, [
-    { id: 3, kind: 'data', data: expect.objectContaining({}) },
+  await say({ id: 3, type: 'subscription', path: 'app.ignoreStatus' }, [
+    { id: 3, kind: 'data', data: { state: 'off', unavailable: 'cs2-not-running' } },
   ]);
   await say({ id: 3, type: 'stop' }, [{ id: 3, kind: 'done' }]);
   app.write(`${JSON.stringify({ now: Date.UTC(2030, 0, 1) })}\n`);
