@@ -38,10 +38,12 @@ export const demoRouter = router({
     const timeline = await ctx.artifacts.query(artifactPathOf(input.videoPath), 'killTimeline');
     return timeline?.kills ?? null;
   }),
-  getRound: procedure.input(ofVideo.extend({ round: z.int() })).query(async ({ ctx, input }) => {
-    const slices = await ctx.artifacts.query(artifactPathOf(input.videoPath), 'rounds', { rounds: [input.round] });
-    return slices?.[0] ?? null;
-  }),
+  getRound: procedure
+    .input(ofVideo.extend({ round: z.int(), fights: z.boolean().optional() }))
+    .query(async ({ ctx, input: { videoPath, round, fights } }) => {
+      const slices = await ctx.artifacts.query(artifactPathOf(videoPath), 'rounds', { rounds: [round], fights });
+      return slices?.[0] ?? null;
+    }),
   getRounds: procedure
     .input(ofVideo.extend({ rounds: z.array(z.int()), lean: z.boolean().optional() }))
     .query(({ ctx, input: { videoPath, rounds, lean } }) =>

@@ -27,6 +27,11 @@ export function smokeReplayOf(voxels: SmokeVoxels, endTick: number): SmokeReplay
   return replay;
 }
 
+/** Frees what clouds have grown; they grow anew when they are shown again. */
+export function forgetSmokes(effects: readonly UtilityEffect[]) {
+  for (const { smokeVoxels } of effects) if (smokeVoxels) known.delete(smokeVoxels);
+}
+
 function recordedSteps({ journal }: SmokeVoxels): SmokeJournalFrame[] {
   if (!journal) return [];
   try {

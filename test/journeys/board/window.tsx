@@ -83,6 +83,7 @@ const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
   map,
   rounds,
   roundsFailed: false,
+  isGameRunning: false,
   store: openRounds(),
   mode: 'full',
   povSteamId,

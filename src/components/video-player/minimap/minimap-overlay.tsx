@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
 import { artifactIdentityOf, demoSummaryOf } from '../../../shared/replay/demo-stamps.ts';
+import { useCs2Running } from '../../app/app-state.ts';
 import { usage } from '../../usage/usage.ts';
 import { SyncChip } from '../clock/sync-chip.tsx';
 import type { BoardProps } from '../review-parts.ts';
@@ -41,6 +42,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
   const view = useSyncExternalStore(model.subscribe, model.get);
   const [roster] = useState((): RosterStore => new FollowedValue<RosterModel | null>(null));
   const { info, store, isMissing } = useRounds(path, snapshot !== undefined, wake);
+  const isGameRunning = useCs2Running();
   const mapName = snapshot?.mapName;
   const map = useMapData(mapName);
 
@@ -82,6 +84,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       rounds={info?.rounds}
       roundsFailed={isMissing}
       store={store}
+      isGameRunning={isGameRunning}
       mode={mode}
       povSteamId={snapshot?.povSteamId}
       levelPin={view.levelPin2d}

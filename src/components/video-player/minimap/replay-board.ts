@@ -52,6 +52,7 @@ export type BoardInputs = {
   /** There won't be any. */
   roundsFailed: boolean;
   store: RoundStore;
+  isGameRunning: boolean;
   mode: BoardMode;
   povSteamId: string | undefined;
   levelPin: number | null;
@@ -206,7 +207,8 @@ export class ReplayBoard {
     if (shown && shown !== this.prepared) {
       this.prepared = shown;
       canvas.ariaLabel = `2D replay, ${roundLabel(shown.data.round.round)}`;
-      prepareJumps(shown, rounds, store, () => this.prepared === shown);
+      const { isGameRunning } = inputs;
+      prepareJumps({ round: shown, rounds, store, isGameRunning, isShown: () => this.prepared === shown });
     }
     return (
       isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.smokes.isGrowing || nowMs < this.busyUntilMs

@@ -1,6 +1,7 @@
 import type { ArtifactRoundSlice } from '../../../shared/records/artifact.ts';
 import { type PlayerSeries, splitPlayerSeries } from '../../../shared/replay/player-series.ts';
 import { inferSides, type SideInput } from '../../../shared/replay/sides.ts';
+import { forgetSmokes } from '../../../shared/smoke/smoke-clouds.ts';
 import type { DamageBurst } from './layer-context.ts';
 
 /** One round, ready to be drawn at any of its ticks. */
@@ -12,8 +13,7 @@ export type RoundData = {
 };
 
 export const prepareRound = (data: ArtifactRoundSlice): RoundData => ({
-  // A large table that only measures need.
-  data: { ...data, fightTicks: undefined },
+  data,
   ser: splitPlayerSeries(data),
   sideInput: inferSides(data.players),
   bursts: (data.hurts ?? []).map(({ tick, attackerSteamId, victimSteamId, dmgHealth }) => ({
@@ -26,12 +26,17 @@ export const prepareRound = (data: ArtifactRoundSlice): RoundData => ({
 
 export type LoadRound = (round: number) => Promise<ArtifactRoundSlice | null | undefined>;
 
-/** Rounds kept beside the one shown: people go back and forth. */
-const keptRounds = 12;
+/** A match with overtime, at some 1.5 MB a round. */
+export const keptRounds = 40;
+/** Clouds that have grown take several times as much as the rest of their round. */
+const keptClouds = 12;
 
 /** The rounds of one match, fetched when they are first asked for. */
 export class RoundStore {
-  private readonly rounds = new Map<number, RoundData | null>();
+  private readonly rounds = new Map<number, RoundData>();
+  private readonly fetches = new Map<number, Promise<void>>();
+  /** Those whose clouds may have grown, the latest at the end. */
+  private shown: RoundData[] = [];
   private readonly load: LoadRound;
   private readonly onLoaded: () => void;
 
@@ -40,37 +45,40 @@ export class RoundStore {
     this.onLoaded = onLoaded;
   }
 
-  /** Undefined while it is on its way. */
+  /** The round to draw now; undefined while it is on its way. */
   get(round: number): RoundData | undefined {
     const known = this.rounds.get(round);
-    if (known) {
+    if (!known) void this.fetch(round);
+    else if (known !== this.shown.at(-1)) {
+      // Back to the end of those kept.
       this.rounds.delete(round);
       this.rounds.set(round, known);
-    } else if (known === undefined) {
-      this.fetch(round);
+      this.shown = [...this.shown.filter((each) => each !== known), known];
+      if (this.shown.length > keptClouds) forgetSmokes(this.shown.shift()!.data.utility ?? []);
     }
-    return known ?? undefined;
+    return known;
   }
 
-  /** Fetches rounds that are likely to be shown next. */
-  expect(rounds: readonly number[]) {
-    for (const round of rounds) if (!this.rounds.has(round)) this.fetch(round);
+  /** Ends when the round is there, or can't be had. */
+  async fetch(round: number): Promise<void> {
+    if (this.rounds.has(round)) return;
+    let fetch = this.fetches.get(round);
+    if (!fetch) this.fetches.set(round, (fetch = this.take(round)));
+    await fetch;
   }
 
-  private fetch(round: number) {
-    this.rounds.set(round, null);
-    this.load(round).then(
-      (data) => {
-        if (!data) return;
-        this.rounds.set(round, prepareRound(data));
-        for (const oldest of this.rounds.keys()) {
-          if (this.rounds.size <= keptRounds) break;
-          this.rounds.delete(oldest);
-        }
-        this.onLoaded();
-      },
+  private async take(round: number) {
+    try {
+      const data = await this.load(round);
+      // What isn't there won't be asked for again.
+      if (!data) return;
+      this.rounds.set(round, prepareRound(data));
+      const [oldest] = this.rounds.keys();
+      if (this.rounds.size > keptRounds) this.rounds.delete(oldest!);
+      this.onLoaded();
+    } catch {
       // Asked again when the round is shown the next time.
-      () => this.rounds.delete(round),
-    );
+    }
+    this.fetches.delete(round);
   }
 }

@@ -36,7 +36,7 @@ export function useRounds(videoPath: string, hasDemo: boolean, onLoaded: () => v
   const options = { enabled: hasDemo, staleTime: 0 };
   const { data: info, isError } = useQuery(procedures.demo.getMatchInfo.queryOptions({ videoPath }, options));
   const store = useMemo(
-    () => new RoundStore((round) => client.demo.getRound.query({ videoPath, round }), onLoaded),
+    () => new RoundStore((round) => client.demo.getRound.query({ videoPath, round, fights: false }), onLoaded),
     [videoPath, onLoaded],
   );
   return { info, store, isMissing: isError || info === null };

@@ -7,6 +7,8 @@ export type SliceOptions = {
   preRollTicks?: number;
   /** Leaves out what only a single round's view needs. */
   lean?: boolean;
+  /** False leaves out the table at fight resolution, a third of a slice, which only measures need. */
+  fights?: boolean;
 };
 
 /** Null for a round that the artifact doesn't have. */
@@ -17,13 +19,14 @@ export const sliceRound = (artifact: Artifact, round: number, preRollTicks = 0):
 export function sliceRounds(
   artifact: Artifact,
   rounds: readonly number[],
-  { preRollTicks = 0, lean = false }: SliceOptions = {},
+  { preRollTicks = 0, lean = false, fights = true }: SliceOptions = {},
 ): Map<number, ArtifactRoundSlice> {
   const slices = new Map<number, ArtifactRoundSlice>();
+  const source = fights ? artifact : { ...artifact, fightTicks: undefined };
   for (const number of rounds) {
     const round = artifact.rounds.find((candidate) => candidate.round === number);
     if (!round || slices.has(number)) continue;
-    const slice = sliceLean(artifact, round, preRollTicks);
+    const slice = sliceLean(source, round, preRollTicks);
     slices.set(number, lean ? slice : { ...slice, ...sliceDetails(artifact, round, preRollTicks) });
   }
   return slices;
