@@ -122,7 +122,7 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
     getScrollElement: () => scroller.current,
     getItemKey: keyOf,
     estimateSize: (index) => gapOf(index) + (heightOf?.((rows[index] as TreeRow<Node>).node) ?? 28),
-    overscan: 8,
+    overscan: 5,
     // The cursor's row is what assistive tools read: it exists even out of sight.
     rangeExtractor: (range) => {
       const indexes = defaultRangeExtractor(range);

@@ -31,6 +31,14 @@ const heightOf = (node: ListNode) => (isMatch(node) || ('type' in node.data && n
 const rowIdAt = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-row-id]')?.dataset.rowId : undefined;
 
+let pointing = 0;
+
+/** Not while rows pass under the pointer: each would build its buttons. */
+function pointAt(pointed: string | undefined) {
+  clearTimeout(pointing);
+  pointing = window.setTimeout(() => rowSession.setState({ pointed }), 50);
+}
+
 /** Typing in the search field must not draw the rows again. */
 export const MatchTree = memo(function MatchTree({
   shown: { library, nodes, pendingCount },
@@ -105,8 +113,8 @@ export const MatchTree = memo(function MatchTree({
   return (
     <div
       className="min-h-0 flex-1"
-      onPointerOver={({ target }) => rowSession.setState({ pointed: rowIdAt(target) })}
-      onPointerLeave={() => rowSession.setState({ pointed: undefined })}
+      onPointerOver={({ target }) => pointAt(rowIdAt(target))}
+      onPointerLeave={() => pointAt(undefined)}
       onContextMenuCapture={({ target }) => {
         const cursor = rowIdAt(target);
         const cursorIndex = treeRows(nodes, view.open).findIndex(({ node }) => node.id === cursor);
