@@ -12,7 +12,9 @@ import { figure, median } from './figure.ts';
 
 const wantedBytes = 2 * 1024 ** 3;
 const partSeconds = 20;
-const openings = 7;
+const openings = 5;
+/** How long people hold a mouse button. */
+const pressMs = 80;
 const seeks = 50;
 const redraws = 60;
 
@@ -78,8 +80,6 @@ const app = new BrowserApp(pc);
 await app.open();
 const { page } = app;
 await page.locator('nav [aria-current=page]').waitFor();
-// A click anywhere, so that the browser lets videos play.
-await page.getByRole('link', { name: 'Settings' }).click();
 
 // A name of its own: browsers let one address wait for another of the same.
 const bareSource = `/media/file-stream/${mediaAddressOf(join(library, 'bare.mkv')).replace('file-stream://file://', 'file//')}`;
@@ -93,44 +93,64 @@ const openBare = () =>
     video.preload = 'auto';
     video.src = source;
     document.body.append(video);
-    const shownAt = await new Promise<number>((resolve) => video.requestVideoFrameCallback(resolve));
+    const shownAt = await new Promise<number>((resolve) => {
+      video.requestVideoFrameCallback(() => resolve(performance.now()));
+    });
     video.remove();
     video.removeAttribute('src');
     video.load();
     return shownAt - start;
   }, bareSource);
 
-const openMatch = () =>
-  page.evaluate(async () => {
-    const start = performance.now();
-    const found = new Promise<HTMLVideoElement>((resolve) => {
-      const observer = new MutationObserver(() => {
-        const video = document.querySelector('video');
-        if (!video) return;
-        observer.disconnect();
-        resolve(video);
-      });
-      observer.observe(document.body, { childList: true, subtree: true });
+/** From a press until a picture, or the one of this moment, is there; `press` runs once the page listens. */
+async function pictureAfter(press: () => Promise<void>, seconds?: number) {
+  await page.evaluate((wanted) => {
+    const waiting = window as { shown?: Promise<number> };
+    waiting.shown = new Promise((resolve) => {
+      const onPress = () => {
+        const start = performance.now();
+        const wait = () => {
+          // The last one: an older may still be fading away.
+          const video = Array.from(
+            document.querySelectorAll<HTMLVideoElement>('[data-picture-box] [data-video-path$="long.mkv"]'),
+          ).at(-1);
+          if (!video) return void requestAnimationFrame(wait);
+          video.requestVideoFrameCallback((_, { mediaTime }) => {
+            // A press is exact to a pixel of the bar, not to a frame.
+            if (wanted === undefined || Math.abs(mediaTime - wanted) < 5) resolve(performance.now() - start);
+            else wait();
+          });
+        };
+        wait();
+      };
+      window.addEventListener('pointerdown', onPress, { capture: true, once: true });
     });
-    location.hash = '#/review/long?time=0&play';
-    const video = await found;
-    return (await new Promise<number>((resolve) => video.requestVideoFrameCallback(resolve))) - start;
-  });
+  }, seconds);
+  await press();
+  return page.evaluate(() => (window as { shown?: Promise<number> }).shown!);
+}
 
+const clickMatch = (name: string) => page.locator(`[data-row-id=${name}]`).click({ delay: pressMs });
+const openMatch = () => pictureAfter(() => clickMatch('long'));
+
+await clickMatch('busy');
+await setTimeout(1000);
+// The list folds away beside an open match unless it is pinned.
+if (!(await page.locator('[data-row-id=long]').isVisible())) await page.keyboard.press('Control+b');
 const bare: number[] = [];
 const opened: number[] = [];
 for (let i = 0; i < openings; i++) {
   bare.push(await openBare());
   await setTimeout(300);
   opened.push(await openMatch());
-  await page.evaluate(() => (location.hash = '#/settings'));
-  await setTimeout(500);
+  await clickMatch('busy');
+  await setTimeout(1000);
 }
 figure({ name: 'first frame', value: median(opened), unit: 'ms', against: median(bare) });
 
 await openMatch();
 await page.evaluate((source) => {
-  document.querySelector('video')!.pause();
+  document.querySelector<HTMLVideoElement>('[data-video-path$="long.mkv"]')!.pause();
   const video = document.createElement('video');
   video.id = 'bare';
   Object.assign(video.style, { position: 'fixed', right: '0', top: '0', width: '400px' });
@@ -144,26 +164,15 @@ await setTimeout(1000);
 const placeOf = (turns: number) => (turns % 1) * 0.96 + 0.02;
 
 const track = page.getByRole('slider', { name: 'Place in the video' });
+await track.waitFor();
 const box = (await track.boundingBox())!;
 const bareSeeks: number[] = [];
 const barSeeks: number[] = [];
 for (let i = 0; i < seeks; i++) {
   // Spread over the whole video without any order, the same at each run.
   const fraction = placeOf(i * 0.618_034);
-  const shown = page.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        const video = document.querySelector<HTMLVideoElement>('[data-picture-box] video')!;
-        const onPress = () => {
-          const start = performance.now();
-          video.requestVideoFrameCallback((now) => resolve(now - start));
-        };
-        window.addEventListener('pointerdown', onPress, { capture: true, once: true });
-      }),
-  );
-  await setTimeout(50);
-  await page.mouse.click(box.x + 12 + fraction * (box.width - 24), box.y + box.height / 2);
-  barSeeks.push(await shown);
+  const x = box.x + 12 + fraction * (box.width - 24);
+  barSeeks.push(await pictureAfter(() => page.mouse.click(x, box.y + box.height / 2), fraction * durationSeconds));
   await setTimeout(100);
   bareSeeks.push(
     await page.evaluate(
@@ -171,7 +180,7 @@ for (let i = 0; i < seeks; i++) {
         new Promise<number>((resolve) => {
           const video = document.querySelector<HTMLVideoElement>('#bare')!;
           const start = performance.now();
-          video.requestVideoFrameCallback((now) => resolve(now - start));
+          video.requestVideoFrameCallback(() => resolve(performance.now() - start));
           video.currentTime = seconds;
         }),
       // Elsewhere: what one element has read from the file, the other needn't.
@@ -183,7 +192,7 @@ figure({ name: 'seek', value: median(barSeeks), unit: 'ms', against: median(bare
 await page.evaluate(() => document.querySelector('#bare')!.remove());
 
 // What the page's thread works out for a bar of another width: scripts, styles and layout. Painting is the browser's.
-await page.evaluate(() => (location.hash = '#/review/busy?time=0'));
+await page.evaluate(() => (location.hash = '#/review/busy'));
 await page.locator('[data-marker]').first().waitFor();
 await setTimeout(1500);
 const session = await page.context().newCDPSession(page);
