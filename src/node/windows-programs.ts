@@ -1,15 +1,24 @@
 import { execFile } from 'node:child_process';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 
 /** Runs a program of Windows without a window and answers what it printed; rejects when it fails. */
 export type RunProgram = (program: string, args: readonly string[], timeLimitMs?: number) => Promise<string>;
 
+const windowsFolder = process.env.SystemRoot ?? 'C:\\Windows';
+
+/** By its name alone, Windows would first look for a program in the folder that the app was started from. */
+const systemProgram = (program: string) => resolve(windowsFolder, 'System32', program);
+
+export const explorer = join(windowsFolder, 'explorer.exe');
+export const openAddress = systemProgram('rundll32.exe');
+export const powerShell = systemProgram('WindowsPowerShell\\v1.0\\powershell.exe');
+
 export const runProgram: RunProgram = (program, args, timeout = 5000) =>
   new Promise((resolve, reject) => {
-    // By its name alone, Windows would first look for it in the folder that the app was started from.
-    const path = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', program);
     const options = { timeout, windowsHide: true, encoding: 'utf8' } as const;
-    const child = execFile(path, args, options, (error, output) => (error ? reject(error) : resolve(output)));
+    const child = execFile(systemProgram(program), args, options, (error, output) =>
+      error ? reject(error) : resolve(output),
+    );
     child.stdin?.end();
   });
 
@@ -17,7 +26,7 @@ export const runProgram: RunProgram = (program, args, timeout = 5000) =>
 export const runPowerShell = (run: RunProgram, command: string, timeLimitMs?: number) => {
   const utf8 = '[Console]::OutputEncoding = [Text.Encoding]::UTF8';
   const args = ['-NoProfile', '-NonInteractive', '-Command', `${utf8}; ${command}`];
-  return run('WindowsPowerShell\\v1.0\\powershell.exe', args, timeLimitMs);
+  return run(powerShell, args, timeLimitMs);
 };
 
 /** A text as PowerShell reads it whole. */

@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname } from 'node:path';
 import { promisify } from 'node:util';
+import { explorer, openAddress, powerShell } from '../windows-programs.ts';
 
 type Start = [program: string, args: string[]];
 
@@ -18,14 +19,14 @@ const platform = process.platform;
 export async function openInBrowser(address: string) {
   const url = URL.parse(address);
   if (url?.protocol !== 'https:') throw new Error('Only https addresses open outside the app.');
-  if (platform === 'win32') return start(['rundll32.exe', ['url.dll,FileProtocolHandler', url.href]]);
+  if (platform === 'win32') return start([openAddress, ['url.dll,FileProtocolHandler', url.href]]);
   return start([platform === 'darwin' ? 'open' : 'xdg-open', [url.href]]);
 }
 
 /** Opens the file's folder with the file chosen, where the system can. */
 export async function showInFileManager(path: string) {
   // Explorer wants the quotes after the comma; no Windows path holds one.
-  if (platform === 'win32') return start(['explorer.exe', [`/select,"${path}"`]], true);
+  if (platform === 'win32') return start([explorer, [`/select,"${path}"`]], true);
   return start(platform === 'darwin' ? ['open', ['-R', path]] : ['xdg-open', [dirname(path)]]);
 }
 
@@ -35,7 +36,7 @@ export async function copyFilesToClipboard(paths: readonly string[]): Promise<bo
   // The paths travel beside the command, never inside it; no Windows path holds a bar.
   const command = "Set-Clipboard -LiteralPath ($env:TOLVANEX_COPIED_FILES -split '\\|')";
   try {
-    await promisify(execFile)('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-Command', command], {
+    await promisify(execFile)(powerShell, ['-NoProfile', '-NonInteractive', '-STA', '-Command', command], {
       env: { ...process.env, TOLVANEX_COPIED_FILES: paths.join('|') },
       windowsHide: true,
       timeout: 15_000,
