@@ -26,10 +26,10 @@ beforeAll(async () => {
 afterAll(() => rmSync(made, { recursive: true, force: true }));
 
 /** Puts the match into a library of its own. */
-function addMatch(pc: PretendPc) {
+function addMatch(pc: PretendPc, settings = {}) {
   const library = join(pc.folder, 'Matches');
   cpSync(made, library, { recursive: true, preserveTimestamps: true });
-  pc.writeSettings({ onboardingComplete: true, outputPath: library });
+  pc.writeSettings({ onboardingComplete: true, outputPath: library, ...settings });
 }
 
 async function openMatch(page: Page, query = '') {
@@ -124,6 +124,24 @@ journey('keys play, skip and step through the frames', async ({ pc, app }) => {
   await expect.poll(rate).toBe(4);
   await page.keyboard.up('Space');
   expect([await rate(), await isPaused()]).toEqual([1, false]);
+});
+
+journey('in light mode the board is light, and what lies over the recording dark', async ({ pc, app }) => {
+  addMatch(pc, { themePreset: 'fathom', themeMode: 'light' });
+  await app.open();
+  const { page } = app;
+  await openMatch(page);
+  const ground = () =>
+    page.locator('[data-picture-stage]').evaluate((stage) => getComputedStyle(stage).backgroundColor);
+  await expect.poll(ground).toBe('rgb(11, 14, 19)');
+  await page.getByRole('radio', { name: '2D' }).click();
+  await expect.poll(ground).toBe('rgb(220, 227, 238)');
+  const corner = () =>
+    page.getByRole('img', { name: /2D replay/ }).evaluate((element) => {
+      const { data } = (element as HTMLCanvasElement).getContext('2d')!.getImageData(2, 2, 1, 1);
+      return `rgb(${data.slice(0, 3).join(', ')})`;
+    });
+  await expect.poll(corner).toBe(await ground());
 });
 
 journey('a nudged replay stays nudged', async ({ pc, app }) => {

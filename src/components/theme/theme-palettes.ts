@@ -19,6 +19,6 @@ export const currentThemePalette = remembered(() => currentTheme().mode);
 /** For whatever is drawn over a recording, in light mode too. */
 export const darkThemePalette = remembered(() => 'dark');
 
-export function useThemePalette(mode: ThemeMode = 'light') {
-  return useSyncExternalStore(onThemeChange, mode === 'dark' ? darkThemePalette : currentThemePalette);
+export function useThemePalette(isOverRecording = false) {
+  return useSyncExternalStore(onThemeChange, isOverRecording ? darkThemePalette : currentThemePalette);
 }

@@ -157,7 +157,8 @@ function drawPlaceNames(ctx: CanvasRenderingContext2D, view: GroundView, places:
   ctx.font = `400 ${size}px ${palette.fontSans}`;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
-  ctx.fillStyle = palette.mutedForeground;
+  // A light board's map is grey, where muted words would drown.
+  ctx.fillStyle = palette.mode === 'light' ? palette.foreground : palette.mutedForeground;
   ctx.globalAlpha = 0.8;
   const inOrder = regionSpansOf(places, cal)
     .map((span, i) => ({ ...span, label: regions[i]!.label, id: regions[i]!.id }))

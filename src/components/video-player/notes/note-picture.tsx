@@ -43,11 +43,7 @@ export function NotePicture({ note, title }: NotePictureProps) {
   );
   return (
     <>
-      <Press
-        aria-label="Show the picture large"
-        onClick={() => setIsLarge(true)}
-        className="dark mt-2 block w-full bg-board-bg"
-      >
+      <Press aria-label="Show the picture large" onClick={() => setIsLarge(true)} className="mt-2 block w-full bg-well">
         {picture(small, 1.5, '180px')}
       </Press>
       {isLarge && (

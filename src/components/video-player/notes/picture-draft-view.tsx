@@ -2,7 +2,6 @@ import { ArrowsOutIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { IconButton } from '../../kit/button.tsx';
 import { Dialog } from '../../kit/dialog.tsx';
-import { OverRecording } from '../../kit/over-recording.tsx';
 import { DrawingOverlay } from '../pen/drawing-overlay.tsx';
 import { PenBar } from '../pen/pen-bar.tsx';
 import type { Composer, Composition } from './composer.ts';
@@ -24,13 +23,13 @@ export function PictureDraftView({ composer, composition: { picture, note } }: P
 
   const { pen } = composer;
   const surface = (maxHeight: string) => (
-    <OverRecording className="bg-board-bg">
+    <div className="bg-well">
       <PictureFrame snapshot={snapshot} maxHeight={maxHeight}>
         {address && <img src={address} alt={alt} draggable={false} className="size-full" />}
         {isReady && picture.image && <PictureData data={picture.image} alt={alt} />}
         <DrawingOverlay pen={pen} />
       </PictureFrame>
-    </OverRecording>
+    </div>
   );
   return (
     <div className="grid gap-1.5">

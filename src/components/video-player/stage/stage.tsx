@@ -13,6 +13,7 @@ import { ListPinButton } from '../../library/list/list-pin.tsx';
 import { ReviewTriage } from '../../library/triage/review-triage.tsx';
 import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
+import { useThemePalette } from '../../theme/theme-palettes.ts';
 import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
 import { PictureTrouble } from './picture-trouble.tsx';
@@ -86,12 +87,15 @@ export function Stage({
   );
   const openBoard = () => replayView.setReplayView('2d');
   const isFull = Boolean(boardView) && mode === 'full';
+  const { boardBg } = useThemePalette(!isFull);
   const noMap = isFull && board === '2d' ? undefined : 'Open the 2D board to pin comments on its map';
   return (
     <OverRecording
       ref={root}
+      isCovered={isFull}
       data-picture-stage
-      className="relative min-w-0 bg-board-bg text-foreground [--picture-aspect:1.7778]"
+      style={{ backgroundColor: boardBg }}
+      className="relative min-w-0 text-foreground [--picture-aspect:1.7778]"
     >
       <MatchHeader match={match} />
       <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
@@ -105,7 +109,11 @@ export function Stage({
         )}
         <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
-      {isFull && <div className="absolute inset-x-0 top-10 bottom-0 bg-board-bg">{boardView}</div>}
+      {isFull && (
+        <div className="absolute inset-x-0 top-10 bottom-0" style={{ backgroundColor: boardBg }}>
+          {boardView}
+        </div>
+      )}
       {!noMap && <PinnedNotes {...shared} />}
       <PenOnStage
         key={match.path}
