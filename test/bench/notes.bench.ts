@@ -104,24 +104,42 @@ figure({
   against: median(idle),
 });
 
-const taking: number[] = [];
-const saving: number[] = [];
-for (let run = 0; run <= runs; run++) {
-  const taken = await mainThread(async () => {
-    await page.keyboard.press('Control+n');
-    await page.getByRole('img', { name: 'The moment of this note' }).waitFor();
-  });
-  await page.getByRole('textbox', { name: 'Note' }).fill(`New ${run}`);
-  const saved = await mainThread(async () => {
-    await page.keyboard.press('Control+Enter');
-    await page.waitForTimeout(2 * settleMs);
-  });
-  if (run === 0) continue;
-  taking.push(taken.longest);
-  saving.push(saved.longest);
+/** Takes pictures and saves their notes; answers the longest task of each. */
+async function saveNotes() {
+  const taking: number[] = [];
+  const saving: number[] = [];
+  for (let run = 0; run <= runs; run++) {
+    const taken = await mainThread(async () => {
+      await page.keyboard.press('Control+n');
+      await page.getByRole('img', { name: 'The moment of this note' }).waitFor();
+    });
+    await page.getByRole('textbox', { name: 'Note' }).fill(`New ${run}`);
+    const saved = await mainThread(async () => {
+      await page.keyboard.press('Control+Enter');
+      await page.waitForTimeout(2 * settleMs);
+    });
+    if (run === 0) continue;
+    taking.push(taken.longest);
+    saving.push(saved.longest);
+  }
+  return { taking: median(taking), saving: median(saving) };
 }
-figure({ name: 'longest task while a 1080p picture is taken', value: median(taking), unit: 'ms' });
-figure({ name: 'longest task while its note is saved', value: median(saving), unit: 'ms' });
+
+const among500 = await saveNotes();
+await open('none', 'No notes yet');
+const alone = await saveNotes();
+figure({
+  name: 'longest task while a 1080p picture is taken, among 500 notes or alone',
+  value: among500.taking,
+  unit: 'ms',
+  against: alone.taking,
+});
+figure({
+  name: 'longest task while its note is saved, among 500 notes or alone',
+  value: among500.saving,
+  unit: 'ms',
+  against: alone.saving,
+});
 
 await app.close();
 await pc.remove();

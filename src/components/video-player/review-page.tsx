@@ -1,11 +1,16 @@
+import { memo, useDeferredValue } from 'react';
 import { Bar, Empty, Loading } from '../kit/page-states.tsx';
 import { useOpenMatch } from '../library/open-match.ts';
 import { MatchReview } from './match-review.tsx';
 
+const Review = memo(MatchReview);
+
 /** The match that the address names, else the first new one. */
 export function ReviewPage() {
   const { id, match } = useOpenMatch();
-  if (match) return <MatchReview match={match} />;
+  const later = useDeferredValue(match);
+  // Each note and each minute watched makes a new record of the match: that may wait for whatever the user is doing.
+  if (match) return <Review match={later?.path === match.path ? later : match} />;
   return (
     <div className="p-6">
       {id && match === undefined ? (

@@ -17,7 +17,8 @@ import { notesStore } from './use-notes.ts';
 
 export type NoteCardProps = {
   note: NoteRow;
-  labelAt(seconds: number): ClockLabel;
+  round: ClockLabel['round'];
+  time: ClockLabel['time'];
   /** The video is at this note. */
   isCurrent: boolean;
   changes: NoteChanges;
@@ -28,8 +29,7 @@ export type NoteCardProps = {
 
 /** Drawn again only when its note changes: the list is measured and scrolled all the time. */
 export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
-  const { note, labelAt, isCurrent, changes, onOpen, onEdit, onTag } = props;
-  const label = labelAt(note.timestamp);
+  const { note, round, time, isCurrent, changes, onOpen, onEdit, onTag } = props;
   const [isReplying, setIsReplying] = useState(false);
   // Hundreds of rows scroll by, and few are ever touched.
   const [isNear, setIsNear] = useState(false);
@@ -38,7 +38,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const words = lineup?.displayContent ?? content;
   const position = lineup?.command ?? positionCommand(snapshot);
   const grenade = snapshot?.kind === 'utility' ? snapshot.grenade : undefined;
-  const name = [label.round, label.time].filter(Boolean).join(' ');
+  const name = [round, time].filter(Boolean).join(' ');
   const open = ({ target }: MouseEvent) => {
     const isOnControl = (target as Element).closest('button, textarea');
     // Whoever marks words wants to copy them.
@@ -47,7 +47,8 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   return (
     <article
       onClick={open}
-      onPointerEnter={() => setIsNear(true)}
+      // Entering isn't told when what lay under the pointer has just gone.
+      onPointerOver={() => setIsNear(true)}
       onFocus={() => setIsNear(true)}
       onPointerLeave={({ currentTarget }) => setIsNear(currentTarget.contains(document.activeElement))}
       onBlur={({ currentTarget, relatedTarget }) =>
@@ -63,8 +64,8 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
     >
       <header className="flex h-4 items-center gap-2">
         <Press onClick={() => onOpen(note)} tip="Go there" className="flex gap-2 font-stretch-semi-condensed">
-          {label.round && <span className="font-semibold">{label.round}</span>}{' '}
-          <span className="text-muted-foreground">{label.time}</span>
+          {round && <span className="font-semibold">{round}</span>}{' '}
+          <span className="text-muted-foreground">{time}</span>
         </Press>
         <span className="ml-auto truncate text-muted-foreground ">{!isNear && author}</span>
         {isNear && !pending && (

@@ -2,8 +2,10 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useCallback, useEffect, useRef } from 'react';
 import { NoteCard, type NoteCardProps } from './note-card.tsx';
 import type { NoteRow } from './note-rows.ts';
+import type { ClockLabel } from './use-note-clock.ts';
 
-export type NoteListProps = Omit<NoteCardProps, 'note' | 'isCurrent'> & {
+export type NoteListProps = Omit<NoteCardProps, 'note' | 'isCurrent' | 'round' | 'time'> & {
+  labelAt(seconds: number): ClockLabel;
   notes: readonly NoteRow[];
   currentId: string | undefined;
   /** Comes into view whenever it changes. */
@@ -17,7 +19,7 @@ function estimateHeight({ content, snapshot, replies }: NoteRow) {
 }
 
 /** All notes of a match in the order of its video; only those in sight are built. */
-export const NoteList = memo(function NoteList({ notes, currentId, shownId, ...card }: NoteListProps) {
+export const NoteList = memo(function NoteList({ notes, currentId, shownId, labelAt, ...card }: NoteListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const keyOf = useCallback((index: number) => notes[index]!.id, [notes]);
   const list = useVirtualizer({
@@ -37,6 +39,7 @@ export const NoteList = memo(function NoteList({ notes, currentId, shownId, ...c
       <div role="list" aria-label="Notes" className="relative" style={{ height: list.getTotalSize() }}>
         {list.getVirtualItems().map(({ key, index, start }) => {
           const note = notes[index]!;
+          const { round, time } = labelAt(note.timestamp);
           return (
             <div
               key={key}
@@ -48,7 +51,7 @@ export const NoteList = memo(function NoteList({ notes, currentId, shownId, ...c
               className="absolute inset-x-0 top-0"
               style={{ transform: `translateY(${start}px)` }}
             >
-              <NoteCard {...card} note={note} isCurrent={note.id === currentId} />
+              <NoteCard {...card} note={note} round={round} time={time} isCurrent={note.id === currentId} />
             </div>
           );
         })}
