@@ -11,9 +11,9 @@ import type { MatchNode } from '../tree/display-tree.ts';
 import { triage } from '../triage/match-triage.ts';
 import { LeadLine } from './lead-line.tsx';
 import { listView } from './list-view.ts';
-import { MatchScore } from './match-score.tsx';
 import { ProtectedMark } from './protected-mark.tsx';
 import { RowName } from './row-name.tsx';
+import { RowScore } from './row-score.tsx';
 import { rowSession } from './row-session.ts';
 import { renameMatch } from './tree-actions.ts';
 
@@ -50,7 +50,7 @@ export function MatchRow({ node }: { node: MatchNode }) {
         <RowName id={id} text={text} onRename={(name) => void renameMatch(video, name)} className="font-semibold" />
         <TriageButtons id={id} video={video} />
         <StatusMark video={video} />
-        <MatchScore metadata={video.metadata} />
+        <RowScore metadata={video.metadata} />
       </div>
       <div className="mt-px flex h-3.75 items-center gap-2 text-micro text-muted-foreground">
         <span className="truncate">{formatDate(matchTime(video))}</span>

@@ -1,5 +1,5 @@
 import { mediaAddressOf, videoPathOf } from '../../../shared/media-paths.ts';
-import { segmentedPovId, segmentedPovUrl } from '../minimap/segmented-pov.ts';
+import { segmentedPovId, segmentedPovUrl } from './segmented-pov.ts';
 
 /** The address that a video element plays, from a library file's `videoSrc` or another address. */
 export function playableAddress(source: string): string {

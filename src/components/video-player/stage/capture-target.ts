@@ -1,5 +1,5 @@
 import type { PenStroke } from '../../../shared/records/note.ts';
-import { videoPictureRect } from '../minimap/picture-rect.ts';
+import { videoPictureRect } from './picture-rect.ts';
 import type { Box } from '../pen/paint-strokes.ts';
 import type { ReplayView } from '../view/replay-view.ts';
 

@@ -1,4 +1,4 @@
-import { displayAspect, setPictureFill, shouldFillWide } from '../minimap/picture-rect.ts';
+import { displayAspect, setPictureFill, shouldFillWide } from './picture-rect.ts';
 
 /** Keeps `--picture-aspect` of the stage true to the video in the box. Answers how to stop. */
 export function followPictureAspect(box: HTMLElement, stretchNarrow: boolean): () => void {

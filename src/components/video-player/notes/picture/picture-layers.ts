@@ -1,4 +1,4 @@
-import { videoPictureRect } from '../../minimap/picture-rect.ts';
+import { videoPictureRect } from '../../stage/picture-rect.ts';
 import { isVisible, type Rect } from './cover-plan.ts';
 
 /** One picture that the page is made of. */

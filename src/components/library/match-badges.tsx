@@ -1,5 +1,5 @@
-import type { MatchMetadata } from '../../../shared/records/sidecar.ts';
-import { readMatchScore } from '../../../shared/replay/match-score.ts';
+import type { MatchMetadata } from '../../shared/records/sidecar.ts';
+import { readMatchScore } from '../../shared/replay/match-score.ts';
 
 const results = {
   win: { letter: 'W', name: 'Won', colors: 'bg-good/20 text-good-ink' },
