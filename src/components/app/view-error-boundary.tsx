@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { messageOf } from '../../shared/error-message.ts';
 import { Button } from '../kit/button.tsx';
 import { usage } from '../usage/usage.ts';
 
@@ -12,8 +13,6 @@ type Props = {
 };
 
 type State = { error?: unknown; resetKey?: string };
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Keeps a crash to its own part of the window. */
 export class ViewErrorBoundary extends Component<Props, State> {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/error-message.ts';
 import type { Settings } from '../../shared/records/settings.ts';
 
 export type SettingsKey = keyof Settings;
@@ -13,8 +14,6 @@ type Needs = {
   /** Hears which keys were changed. */
   onSaved(keys: SettingsKey[]): void;
 };
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /**
  * The settings as the window shows them: those of the main process, with the changes that are still being saved. A

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import type { NoticeStore } from '../../notices/notice-store.ts';
 import { importOutcome, type ImportResult } from './import-outcome.ts';
 
@@ -55,7 +56,7 @@ export class ImportRunner {
         key,
         icon: 'import',
         detail: "Couldn't read those files. Try importing them again.",
-        rawError: error instanceof Error ? error.message : String(error),
+        rawError: messageOf(error),
       });
     }
     if (this.runningKey === key) this.runningKey = undefined;

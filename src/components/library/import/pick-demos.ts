@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import { notices } from '../../notices/notices.ts';
 import { usage } from '../../usage/usage.ts';
 import { importFiles } from './import-demos.ts';
@@ -18,7 +19,7 @@ export function pickDemos(via: 'picker' | 'home' = 'picker') {
       key,
       icon: 'import',
       detail: 'Try Add demo again, or drop the files anywhere in the app.',
-      rawError: String(error),
+      rawError: messageOf(error),
     });
   }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import { formatSize } from '../../../shared/format-size.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { ConvertTo2DOutcome } from '../../../shared/records/video-jobs.ts';
@@ -24,8 +25,6 @@ export type RemovalNeeds = {
   openNextNew(after: LibraryVideo): void;
   capture: UsageEvents['capture'];
 };
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Deletes matches, or only their picture. */
 export class Removal {

@@ -1,5 +1,6 @@
 import { CrosshairSimpleIcon } from '@phosphor-icons/react';
 import { useMemo } from 'react';
+import { tickrateOf } from '../../../shared/game-constants.ts';
 import type { ArtifactKill } from '../../../shared/records/artifact.ts';
 import type { DemoSnapshot, PovKill } from '../../../shared/records/demo-snapshot.ts';
 import { weaponLabel } from '../../../shared/labels/weapon-label.ts';
@@ -19,7 +20,8 @@ const endSlackSeconds = 20;
 
 function useGap({ match, snapshot, clock, playback, playhead }: CoverageCardProps): CoverageGap<PovKill> | undefined {
   const durationSeconds = usePlayback(playback, (state) => state.durationSeconds);
-  const { rounds = noRounds, tickrate = 64 } = useMatchFacts(match.path, snapshot);
+  const { rounds = noRounds, ...facts } = useMatchFacts(match.path, snapshot);
+  const tickrate = tickrateOf(facts);
   const { sync, videoStartTime, nudgeMs } = clock;
   const spans = useMemo(
     () => coveredSpans(match, durationSeconds, { sync, videoStartTime, nudgeMs }),

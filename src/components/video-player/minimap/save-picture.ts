@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import { roundLabel } from '../../../shared/replay/match-rounds.ts';
 import { client } from '../../app/rpc/procedures.ts';
@@ -40,6 +41,6 @@ export async function savePicture(board: ReplayBoard, videoPath: string) {
       notices.success('Saved the picture', { key, action });
     }
   } catch (error) {
-    failed(String(error));
+    failed(messageOf(error));
   }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import type { PenStroke } from '../../../shared/records/note.ts';
 import { client } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
@@ -17,7 +18,7 @@ const refOf = ({ videoSrc, createdAt, persistedId: id }: NoteRow) => ({ videoSrc
 /** What the user does to notes that are there. Each answers whether it was stored, and tells what went wrong. */
 export function noteChanges(tell: (trouble: Trouble | undefined) => void) {
   async function change({ videoSrc }: NoteRow, sentence: string, send: () => Promise<Outcome>): Promise<boolean> {
-    const outcome = await send().catch((error: unknown): Outcome => ({ success: false, error: String(error) }));
+    const outcome = await send().catch((error: unknown): Outcome => ({ success: false, error: messageOf(error) }));
     tell(outcome.success ? undefined : { sentence, raw: outcome.error });
     if (outcome.success) await refreshNotes(videoSrc);
     return outcome.success;

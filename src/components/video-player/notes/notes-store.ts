@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/error-message.ts';
 import type { ListedNote, NoteSnapshot, PenStroke } from '../../../shared/records/note.ts';
 import type { UsageKey } from '../../usage/usage-events.ts';
 import { type MadeHere, noteKey, type NoteRow, noteRows, type NoteWrite, type PendingNote } from './note-rows.ts';
@@ -105,7 +106,7 @@ export class NotesStore {
     const write = this.change(key, () => ({ status: 'saving', error: undefined }))?.write;
     if (!write) return false;
     const outcome = await save(sentNote(write)).catch((error: unknown): Outcome => {
-      return { success: false, error: String(error) };
+      return { success: false, error: messageOf(error) };
     });
     if (!outcome.success) {
       this.change(key, () => ({ status: 'failed', error: outcome.error }));
@@ -130,7 +131,9 @@ export class NotesStore {
   /** Takes back a note that couldn't be stored. */
   giveUp(key: string) {
     const failed = this.pending.find((note) => note.key === key && note.status === 'failed');
-    if (failed) this.drop(key);
+    if (!failed) return;
+    this.drop(key);
+    if (failed.picture) this.needs.forget(failed.picture);
   }
 
   /** Takes a row out that isn't stored, or whose note is gone. */

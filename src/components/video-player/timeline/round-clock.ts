@@ -1,4 +1,5 @@
 import { formatTime } from '../../../shared/format-time.ts';
+import { bombSeconds, roundSeconds } from '../../../shared/game-constants.ts';
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { videoTimeForTick } from '../../../shared/replay/demo-clock.ts';
@@ -21,8 +22,6 @@ export type RoundSpan = {
   clockAtStart?: number;
 };
 
-const roundSeconds = 115;
-const bombSeconds = 40;
 /** A jump lands a moment before its round. */
 const leadSeconds = 0.25;
 

@@ -1,9 +1,9 @@
+import { bombSeconds } from '../../../shared/game-constants.ts';
 import type { Side } from '../../../shared/records/basics.ts';
 import type { LeetifyMatch } from '../../../shared/records/leetify.ts';
 import type { BombMarker, ClutchMarker } from './markers.ts';
 import { type RoundEntry, type RoundResult, shownEntries } from './round-entries.ts';
 
-const bombSeconds = 40;
 /** A defuse may end a little after the time that the bomb had left. */
 const longestBombSeconds = 45;
 const hairPercent = 0.01;
