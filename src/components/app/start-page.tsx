@@ -5,9 +5,19 @@ import { useLiveStatus } from './top-bar/use-live-status.ts';
 
 const MatchReview = screen(async () => (await import('../video-player/match-review.tsx')).MatchReview);
 
+/** Apart: what the game reports must not draw a whole match again. */
+function NoMatches() {
+  const { lead } = useLiveStatus();
+  return (
+    <section className="p-6">
+      <h1 className="text-head">Your matches land here</h1>
+      <p className="mt-2 max-w-110 text-base text-muted-foreground">{lead}</p>
+    </section>
+  );
+}
+
 /** What a player sees first: the newest match, or how to get one. */
 export function StartPage() {
-  const { lead } = useLiveStatus();
   const { match } = useOpenMatch();
   // Its code must not keep the match list waiting.
   if (match) {
@@ -17,10 +27,5 @@ export function StartPage() {
       </Suspense>
     );
   }
-  return (
-    <section className="p-6">
-      <h1 className="text-head">Your matches land here</h1>
-      <p className="mt-2 max-w-110 text-base text-muted-foreground">{lead}</p>
-    </section>
-  );
+  return match === null && <NoMatches />;
 }

@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
+import { useLocation } from 'react-router';
 import { useStore } from 'zustand';
 import type { LibraryVideo } from '../../shared/records/library.ts';
+import { idInAddress } from '../app/addresses.ts';
 import { useLibraryVideos } from '../app/library-lists.ts';
-import { useMatchInAddress } from '../video-player/match-in-address.ts';
 import { newMatches, triageStatus } from './triage/match-triage.ts';
 
 /** A match that arrives meanwhile must not take the place of the one that is watched. */
@@ -12,14 +13,24 @@ function firstNew(videos: readonly LibraryVideo[], settling: ReadonlyMap<string,
   const waiting = newMatches(videos, settling);
   const match = waiting.find(({ path }) => path === shownPath) ?? waiting[0];
   shownPath = match?.path;
-  return match;
+  return match ?? null;
 }
 
+type OpenMatch = {
+  /** What the address names. */
+  id: string | undefined;
+  /** Null when there is none, undefined while that isn't known. */
+  match: LibraryVideo | null | undefined;
+};
+
 /** The match of the address; without one the first that waits in the New pile. */
-export function useOpenMatch(): ReturnType<typeof useMatchInAddress> {
-  const addressed = useMatchInAddress();
+export function useOpenMatch(): OpenMatch {
+  const id = idInAddress(useLocation().pathname);
   const videos = useLibraryVideos();
   const settling = useStore(triageStatus.store, (status) => status.settling);
-  const first = useMemo(() => (videos ? firstNew(videos, settling) : undefined), [videos, settling]);
-  return addressed.id ? addressed : { id: undefined, match: first };
+  const match = useMemo(() => {
+    if (!videos) return undefined;
+    return id ? (videos.find((video) => video.id === id || video.path === id) ?? null) : firstNew(videos, settling);
+  }, [id, videos, settling]);
+  return { id, match };
 }

@@ -13,7 +13,7 @@ export function ReviewPage() {
   if (match) return <Review match={later?.path === match.path ? later : match} />;
   return (
     <div className="p-6">
-      {id && match === undefined ? (
+      {match === undefined ? (
         <Loading label="Loading the match">
           <Bar width={240} height={20} />
         </Loading>

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { SessionIgnoreStatus } from '../../../shared/records/game-state.ts';
-import { useDiskStatus, useGameState, useIgnoreStatus } from '../app-state.ts';
+import { useCs2Running, useDiskStatus, useGameState, useIgnoreStatus } from '../app-state.ts';
 import { procedures, queryClient } from '../rpc/procedures.ts';
 import { liveStatus } from './live-status.ts';
 
@@ -11,7 +11,8 @@ const notRunning: SessionIgnoreStatus = { state: 'off', unavailable: 'cs2-not-ru
 const linkCheckMs = { open: 5000, closed: 30_000 };
 
 function useGameLink() {
-  const { cs2Running, map } = useGameState() ?? {};
+  const cs2Running = useCs2Running();
+  const map = useGameState.useSelect((state) => state?.map);
   useEffect(() => {
     void queryClient.invalidateQueries(procedures.gsi.status.pathFilter(), { cancelRefetch: false });
   }, [cs2Running, map]);
@@ -22,12 +23,12 @@ function useGameLink() {
 
 /** What the app is doing about the game right now. */
 export function useLiveStatus() {
-  const game = useGameState();
+  // Only what it tells of: the game reports several times a second.
+  const cs2Open = useCs2Running();
+  const onServer = useGameState.useSelect((state) => state?.onGameServer ?? false);
   const link = useGameLink();
   const savingReady = !useDiskStatus.useSelect((disk) => disk?.isRecordingBlocked ?? false);
   const ignore = useIgnoreStatus() ?? notRunning;
-  const onServer = game?.onGameServer ?? false;
-  const cs2Open = game?.cs2Running ?? false;
   return {
     ignore,
     onServer,
