@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import type { DemoSnapshot } from '../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { client } from '../app/rpc/procedures.ts';
@@ -10,8 +10,8 @@ export function useDemoSnapshot({ path, demo }: LibraryVideo): DemoSnapshot | un
     queryFn: () => client.demo.getSnapshot.query({ videoPath: path }),
     enabled: demo !== undefined,
     staleTime: 60_000,
-    // A new sync must not take the board away for a moment.
-    placeholderData: (previous, query) => (query?.queryKey[1] === path ? keepPreviousData(previous) : undefined),
+    // A new sync must not take the board away for a moment; a demo that is gone does.
+    placeholderData: (previous, query) => (demo && query?.queryKey[1] === path ? previous : undefined),
   });
   return data ?? undefined;
 }

@@ -33,16 +33,18 @@ export function FloatingMinimap({ children, chip, onEnlarge }: FloatingMinimapPr
     const { pointerId, clientX: startX, clientY: startY } = event;
     drag.current = { pointerId, startX, startY, origX: x, origY: y, origSize: size, kind };
   };
+  const end = () => {
+    drag.current = null;
+    if (dragged) placement.set(dragged);
+    setDragged(undefined);
+  };
   const handlers = {
     onPointerMove(event: PointerEvent) {
       const next = drag.current && room && dragMinimap(drag.current, event, room);
       if (next) setDragged(next);
     },
-    onPointerUp() {
-      drag.current = null;
-      if (dragged) placement.set(dragged);
-      setDragged(undefined);
-    },
+    onPointerUp: end,
+    onPointerCancel: end,
   };
   return (
     <div ref={area} className="pointer-events-none absolute inset-0 overflow-hidden">

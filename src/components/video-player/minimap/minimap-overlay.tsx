@@ -41,7 +41,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
   );
   const view = useSyncExternalStore(model.subscribe, model.get);
   const [roster] = useState((): RosterStore => new FollowedValue<RosterModel | null>(null));
-  const { info, store, isMissing } = useRounds(path, snapshot !== undefined, wake);
+  const { info, store, isMissing } = useRounds(path, snapshot, wake);
   const isGameRunning = useCs2Running();
   const mapName = snapshot?.mapName;
   const map = useMapData(mapName);

@@ -1,6 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
-import { client, procedures } from '../../app/rpc/procedures.ts';
+import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
+import { client } from '../../app/rpc/procedures.ts';
+import { useMatchInfo } from '../use-match-facts.ts';
 import { mapData } from './map-data.ts';
 import { radarBitmap, retainRadarBitmap } from './radar-cache.ts';
 import type { MapData } from './read-map-data.ts';
@@ -32,9 +33,8 @@ export function useMapData(map: string | undefined): MapData | undefined {
 }
 
 /** The match's table of rounds, and its rounds as they are asked for. */
-export function useRounds(videoPath: string, hasDemo: boolean, onLoaded: () => void) {
-  const options = { enabled: hasDemo, staleTime: 0 };
-  const { data: info, isError } = useQuery(procedures.demo.getMatchInfo.queryOptions({ videoPath }, options));
+export function useRounds(videoPath: string, snapshot: DemoSnapshot | undefined, onLoaded: () => void) {
+  const { data: info, isError } = useMatchInfo(videoPath, snapshot);
   const store = useMemo(
     () => new RoundStore((round) => client.demo.getRound.query({ videoPath, round, fights: false }), onLoaded),
     [videoPath, onLoaded],

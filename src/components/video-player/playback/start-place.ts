@@ -36,7 +36,8 @@ function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
       keepPlace(videoPath, place);
     };
     const onTime = ({ type }: Event) => {
-      if (video.dataset.videoPath !== videoPath) return;
+      // A file that is being replaced stands at 0 for a moment.
+      if (video.dataset.videoPath !== videoPath || !(video.duration > 0)) return;
       place = video.currentTime < video.duration - finishedSeconds ? Math.round(video.currentTime) : 0;
       if (type === 'pause' || performance.now() - keptAtMs >= keepEveryMs) keep();
     };
@@ -60,12 +61,12 @@ export function useStartPlace(playback: Playback, video: HTMLVideoElement | null
   const isChosen = idInAddress(pathname) !== undefined;
   useKeepPlace(video, videoPath);
 
-  const begin = useEffectEvent(() => {
-    if (new URLSearchParams(search).has('time')) return;
-    playback.seek(places.get()[videoPath] ?? 0);
-    if (isChosen) playback.play();
+  const begin = useEffectEvent((act: () => void) => {
+    if (!new URLSearchParams(search).has('time')) act();
   });
-  useEffect(() => begin(), [videoPath, isChosen]);
+  useEffect(() => begin(() => playback.seek(places.get()[videoPath] ?? 0)), [playback, videoPath]);
+  // A match that is chosen while it is shown goes on from where it stands.
+  useEffect(() => begin(() => isChosen && playback.play()), [playback, videoPath, isChosen]);
 
   useEffect(() => {
     const query = new URLSearchParams(search);

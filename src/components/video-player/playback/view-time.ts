@@ -48,10 +48,12 @@ export function useViewTime(videoPath: string, readPage: () => Page) {
     let part = 0;
     let isArmed = false;
     let activeAtMs = performance.now();
+    // As it was last seen: when a match is left, the page shows the next one already.
+    let page: Page | undefined;
     const send = () => {
       const seconds = tracker.take();
-      if (!seconds) return;
-      const { defaultView, hasReplay } = read();
+      if (!seconds || !page) return;
+      const { defaultView, hasReplay } = page;
       usage.captureAtOnce('MATCH_VIEW_TIME', {
         ...seconds,
         opened_by: openedBy,
@@ -68,7 +70,7 @@ export function useViewTime(videoPath: string, readPage: () => Page) {
     document.addEventListener('visibilitychange', () => document.hidden && send(), { signal });
     window.addEventListener('pagehide', send, { signal });
     const timer = setInterval(() => {
-      const { settled, view, playing } = read();
+      const { settled, view, playing } = (page = read());
       if (!settled) return;
       if (isArmed) {
         tracker.add({

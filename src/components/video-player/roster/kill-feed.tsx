@@ -1,3 +1,4 @@
+import { weaponLabel } from '../../../shared/labels/weapon-label.ts';
 import type { Side } from '../../../shared/records/basics.ts';
 import type { KillFeedEntry } from './build-roster.ts';
 
@@ -5,7 +6,9 @@ const inkOf = (side: Side | null) =>
   side === 'CT' ? 'text-side-ct-ink' : side === 'T' ? 'text-side-t-ink' : 'text-muted-foreground';
 
 const howOf = ({ weapon, headshot, smoke, wallbang }: KillFeedEntry) =>
-  [weapon, headshot && 'headshot', wallbang && 'through a wall', smoke && 'through smoke'].filter(Boolean).join(', ');
+  [weaponLabel(weapon), headshot && 'headshot', wallbang && 'through a wall', smoke && 'through smoke']
+    .filter(Boolean)
+    .join(', ');
 
 /** Who has just killed whom. */
 export const KillList = ({ feed }: { feed: readonly KillFeedEntry[] }) => (

@@ -28,10 +28,10 @@ function DemoButton({ videoPath }: { videoPath: string }) {
       side="left"
       className="w-60 p-3"
       trigger={
-        <button type="button" className={`${railButton} text-muted-foreground hover:text-foreground`}>
+        <Press className={`${railButton} text-muted-foreground hover:text-foreground`}>
           <Glyph icon={CubeIcon} />
           Get 2D
-        </button>
+        </Press>
       }
     >
       <p className="font-semibold">{title}</p>
@@ -100,7 +100,8 @@ export function ToolsRail({ videoPath, replayView, pen, hasReplay, noPicture }: 
           )}
         </>
       ) : (
-        <DemoButton videoPath={videoPath} />
+        // What was asked for one match says nothing about the next.
+        <DemoButton key={videoPath} videoPath={videoPath} />
       )}
       <Press
         aria-pressed={isDrawing}
