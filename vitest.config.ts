@@ -1,5 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
+const road = 'test/journeys/road.test.ts';
+
 export default defineConfig({
   test: {
     projects: [
@@ -20,10 +22,21 @@ export default defineConfig({
           setupFiles: 'test/patience.ts',
           expect: { poll: { timeout: 30_000 } },
           include: ['test/journeys/**/*.test.ts'],
+          exclude: [road],
           globalSetup: 'scripts/build.ts',
           fileParallelism: false,
           testTimeout: 180_000,
           hookTimeout: 180_000,
+        },
+      },
+      {
+        // A whole match in real time: the others go on beside it.
+        test: {
+          name: 'road',
+          setupFiles: 'test/patience.ts',
+          expect: { poll: { timeout: 30_000 } },
+          include: [road],
+          globalSetup: 'scripts/build.ts',
         },
       },
     ],

@@ -5,11 +5,12 @@ import { radarCalibrationOf, radarToWorld, worldToRadar } from '../../src/shared
 import { writeMapFiles } from '../pretend/maps/map-maker.ts';
 import { symbols } from '../pretend/maps/plan.ts';
 import type { PlayedMatch } from '../pretend/match-maker/played-match.ts';
-import { readBurnedTick } from '../pretend/match-maker/to-video.ts';
+import { writtenTickRow } from '../pretend/match-maker/to-video.ts';
 import { writeMatch } from '../pretend/match-maker/write-match.ts';
 import { seededRandom } from '../pretend/random.ts';
 import { openBoardPage } from './board-page.ts';
 import { journey } from './journey.ts';
+import { shownTick } from './shown-tick.ts';
 
 const cal = radarCalibrationOf('de_mirage')!;
 
@@ -56,19 +57,6 @@ const findDots = (page: Page, points: { x: number; y: number }[]) =>
     });
   }, points);
 
-/** The tick that the recording shows. */
-async function burnedTick(page: Page) {
-  const frame = await page.locator('video').evaluate((element) => {
-    const video = element as HTMLVideoElement;
-    const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
-    const ctx = canvas.getContext('2d')!;
-    ctx.drawImage(video, 0, 0);
-    // One line through the row of blocks tells it.
-    return { width: canvas.width, height: 1, data: [...ctx.getImageData(0, canvas.height / 20, canvas.width, 1).data] };
-  });
-  return readBurnedTick(frame)!;
-}
-
 journey(
   'the board shows everyone where they are when the recording shows it',
   async ({ pc, app }) => {
@@ -100,7 +88,7 @@ journey(
       }, seconds);
       // A busy machine shows the frame a little later.
       const look = async () => {
-        const tick = await burnedTick(page);
+        const tick = (await shownTick(page, writtenTickRow))!;
         const players = clearPlayers(played, tick);
         return { tick, players: players.length, off: Math.max(0, ...(await findDots(page, players))) };
       };

@@ -5,11 +5,12 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
-import { readBurnedTick } from '../pretend/match-maker/to-video.ts';
+import { writtenTickRow } from '../pretend/match-maker/to-video.ts';
 import { runFfmpeg } from '../pretend/recording.ts';
 import { type WrittenMatch, writeMatch } from '../pretend/match-maker/write-match.ts';
 import type { PretendPc } from '../pretend/pretend-pc.ts';
 import { journey } from './journey.ts';
+import { shownTick as filmedTick } from './shown-tick.ts';
 
 const made = mkdtempSync(join(tmpdir(), 'tolvanex-review-'));
 const tickrate = 64;
@@ -39,19 +40,7 @@ async function openMatch(page: Page, query = '') {
   await page.locator('video').waitFor();
 }
 
-/** The tick that the picture on screen shows. */
-async function shownTick(page: Page) {
-  const row = await page.evaluate(() => {
-    const video = document.querySelector('video')!;
-    if (video.seeking || video.readyState < 2) return undefined;
-    const { videoWidth: width, videoHeight: height } = video;
-    const canvas = new OffscreenCanvas(width, 1);
-    const context = canvas.getContext('2d')!;
-    context.drawImage(video, 0, height / 20, width, 1, 0, 0, width, 1);
-    return { width, height: 1, data: Array.from(context.getImageData(0, 0, width, 1).data) };
-  });
-  return row && readBurnedTick(row);
-}
+const shownTick = (page: Page) => filmedTick(page, writtenTickRow);
 
 const pause = (page: Page) => page.evaluate(() => document.querySelector('video')!.pause());
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, mkdirSync, readdirSync, rmSync, utimesSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
@@ -92,12 +92,12 @@ export type Film = {
 };
 
 type LiveOptions = Omit<RecordingOptions, 'startMs'> & {
-  /** What is filmed from a moment on, in place of the test picture. */
-  film?: (startMs: number) => Film;
+  /** In place of the test picture. */
+  film?: Film;
 };
 
 /** Records in real time, as Steam does beside a running game, until it is stopped; for an hour at most. */
-export async function startRecording(root: string, { film: filmFrom, ...settings }: LiveOptions = {}) {
+export async function startRecording(root: string, { film, ...settings }: LiveOptions = {}) {
   // Steam names the folder after a whole second.
   const startMs = Math.ceil(Date.now() / 1000) * 1000;
   await setTimeout(startMs - Date.now());
@@ -105,7 +105,6 @@ export async function startRecording(root: string, { film: filmFrom, ...settings
   const folder = clipFolder(root, options);
   mkdirSync(folder, { recursive: true });
   const { source, encoder } = picture(options);
-  const film = filmFrom?.(startMs);
   const pictures = film
     ? ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${film.width}x${film.height}`, '-r', `${film.framesPerSecond}`]
     : ['-f', 'lavfi'];
@@ -122,6 +121,15 @@ export async function startRecording(root: string, { film: filmFrom, ...settings
   return {
     folder,
     startMs,
+    /** When its first frame was taken, by the wall clock: a chunk is written when its time is over. */
+    async firstFrameMs() {
+      const { chunkSeconds = 3 } = options;
+      for (;;) {
+        const written = statSync(join(folder, 'chunk-stream0-00001.m4s'), { throwIfNoEntry: false });
+        if (written) return written.mtimeMs - chunkSeconds * 1000;
+        await setTimeout(50);
+      }
+    },
     /** Finishes the last chunk. */
     async stop() {
       frames?.destroy();

@@ -5,7 +5,6 @@ import type { Film } from '../recording.ts';
 import { FirstPerson } from './first-person.ts';
 import { type PlayedMatch, tickrate } from './played-match.ts';
 import { statusText } from './status-text.ts';
-import { type MatchClock, wallMsOf } from './to-posts.ts';
 import { soundOf, tickBlocks } from './to-video.ts';
 
 const framesPerSecond = 30;
@@ -14,11 +13,14 @@ const rowHeight = 2;
 /** Where in the height of the picture the row is read. */
 export const filmedTickRow = 1 / 360;
 
-/** A match as its player sees it, from a moment before it on. Each frame carries its tick in a thin row on top. */
-export function filmOf(played: PlayedMatch, clock: MatchClock, startMs: number): Film {
+/**
+ * A match as its player sees it, with so many seconds before it in the menu. Each frame carries its tick in a thin row
+ * on top.
+ */
+export function filmOf(played: PlayedMatch, secondsBefore: number): Film {
   const view = new FirstPerson(played);
   const { width, height, pixels } = view;
-  const fromTick = ((startMs - wallMsOf(clock, 0)) * tickrate) / 1000;
+  const fromTick = -secondsBefore * tickrate;
   const folder = mkdtempSync(join(tmpdir(), 'tolvanex-film-'));
   const status = join(folder, 'status.ass');
   writeFileSync(status, statusText(played, fromTick));

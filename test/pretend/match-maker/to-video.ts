@@ -16,6 +16,8 @@ export type VideoOptions = {
 /** Bits of the tick, between a white block and a black one. */
 const bitCount = 20;
 const blockCount = bitCount + 2;
+/** Where in the height of the picture the row can be read. */
+export const writtenTickRow = 1 / 20;
 
 /**
  * The recording of a match: each frame tells its tick, as a row of blocks for tests and in figures for people,
