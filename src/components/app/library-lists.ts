@@ -20,6 +20,9 @@ export const useLibraryVideos = sharedSubscription<readonly LibraryVideo[]>('vid
   client.video.list.subscribe(undefined, { onData: wholeList(newestFirst, onData), onError }),
 );
 
+export const matchWithId = (videos: readonly LibraryVideo[], id: string) =>
+  videos.find((video) => video.id === id || video.path === id);
+
 /** Every clip, newest first. */
 export const useLibraryClips = sharedSubscription<readonly LibraryClip[]>('video.clips', ({ onData, onError }) =>
   client.video.clips.subscribe(undefined, { onData: wholeList(newestFirst, onData), onError }),

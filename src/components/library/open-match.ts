@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 import { useStore } from 'zustand';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { idInAddress } from '../app/addresses.ts';
-import { useLibraryVideos } from '../app/library-lists.ts';
+import { matchWithId, useLibraryVideos } from '../app/library-lists.ts';
 import { newMatches, triageStatus } from './triage/match-triage.ts';
 
 /** A match that arrives meanwhile must not take the place of the one that is watched. */
@@ -30,7 +30,7 @@ export function useOpenMatch(): OpenMatch {
   const settling = useStore(triageStatus.store, (status) => status.settling);
   const match = useMemo(() => {
     if (!videos) return undefined;
-    return id ? (videos.find((video) => video.id === id || video.path === id) ?? null) : firstNew(videos, settling);
+    return id ? (matchWithId(videos, id) ?? null) : firstNew(videos, settling);
   }, [id, videos, settling]);
   return { id, match };
 }

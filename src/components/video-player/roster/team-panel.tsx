@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { weaponLabel } from '../../../shared/labels/weapon-label.ts';
 import type { Side } from '../../../shared/records/basics.ts';
 import { cx } from '../../kit/class-names.ts';
 import { type RosterRow, sameRosterRow } from './build-roster.ts';
@@ -30,7 +31,7 @@ const PlayerRow = memo(
         </div>
         {alive && hasEquip && (
           <div className="flex items-center gap-2 pl-4 text-micro text-muted-foreground">
-            <span className="min-w-0 flex-1 truncate">{weapon}</span>
+            <span className="min-w-0 flex-1 truncate">{weaponLabel(weapon)}</span>
             <Pips count={loadout?.filter((item) => grenades.test(item)).length ?? 0} className="bg-muted-foreground" />
             <span className="font-stretch-semi-condensed">${money.toLocaleString('en-US')}</span>
           </div>
