@@ -4,6 +4,7 @@ import { holdNoticesWhileHidden, notices } from '../notices/notices.ts';
 import { useDiskStatus } from './app-state.ts';
 import { followFileHolds } from './follow-file-holds.ts';
 import { followSettings } from './follow-settings.ts';
+import { useLibraryVideos } from './library-lists.ts';
 import { pageAt, pageOf, panels } from './pages.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
@@ -22,8 +23,9 @@ async function firstPicture() {
     const { KitPage } = await import('../kit/kit-page.tsx');
     return <KitPage />;
   }
-  // Comes as soon as it can, but keeps no page waiting.
+  // Both come as soon as they can, but keep no page waiting.
   void panels.matchList?.preload();
+  useLibraryVideos.subscribe(() => {});
   const firstPage = pageAt({ pathname: location.hash.slice(1) }) ?? 'home';
   // Colours and letters come first: a window that changes them under the eyes looks broken.
   await Promise.all([

@@ -1,17 +1,35 @@
+import { useEffect } from 'react';
 import { Link, useLocation } from 'react-router';
 import { cx } from '../kit/class-names.ts';
 import { Glyph } from '../kit/glyph.tsx';
+import { idInAddress, reviewAddress } from './addresses.ts';
+import { matchWithId, useLibraryVideos } from './library-lists.ts';
 import { pageAt, type PageId, pageOf, pages } from './pages.ts';
+import { remembered } from './window-memory.ts';
 
 const built = (Object.keys(pages) as PageId[]).filter((id) => pageOf(id).view && pageOf(id).icon);
 
-function PageLink({ id }: { id: PageId }) {
+const lastReview = remembered('tolvanex.last-review.v1', { videoId: '' });
+
+/** From any page back to the match that was open last, while the library has it. */
+function useReviewAddress() {
+  const location = useLocation();
+  const openId = pageAt(location) === 'review' ? idInAddress(location.pathname) : undefined;
+  useEffect(() => {
+    if (openId && openId !== lastReview.get().videoId) lastReview.set({ videoId: openId });
+  }, [openId]);
+  const { videoId } = lastReview.use();
+  const isThere = useLibraryVideos.useSelect((videos) => Boolean(videoId && videos && matchWithId(videos, videoId)));
+  return isThere ? reviewAddress(videoId) : undefined;
+}
+
+function PageLink({ id, address }: { id: PageId; address?: string }) {
   const isCurrent = pageAt(useLocation()) === id;
   const { label, path, icon, view } = pageOf(id);
   return (
     <Link
-      to={path.replace(/\/:.*/, '')}
-      state={id === 'home' ? { home: true } : undefined}
+      to={address ?? path.replace(/\/:.*/, '')}
+      state={id === 'home' ? { home: true } : address && { isReturn: true }}
       aria-current={isCurrent ? 'page' : undefined}
       draggable={false}
       onPointerEnter={() => void view?.preload()}
@@ -30,10 +48,15 @@ function PageLink({ id }: { id: PageId }) {
 }
 
 /** Every page that can be opened. */
-export const NavRail = () => (
-  <nav aria-label="Pages" className="flex flex-col overflow-y-auto border-r border-border [scrollbar-width:none]">
-    {built.map((id) => !pageOf(id).atFoot && <PageLink key={id} id={id} />)}
-    <span className="flex-1" />
-    {built.map((id) => pageOf(id).atFoot && <PageLink key={id} id={id} />)}
-  </nav>
-);
+export function NavRail() {
+  const reviewed = useReviewAddress();
+  return (
+    <nav aria-label="Pages" className="flex flex-col overflow-y-auto border-r border-border [scrollbar-width:none]">
+      {built.map(
+        (id) => !pageOf(id).atFoot && <PageLink key={id} id={id} address={id === 'review' ? reviewed : undefined} />,
+      )}
+      <span className="flex-1" />
+      {built.map((id) => pageOf(id).atFoot && <PageLink key={id} id={id} />)}
+    </nav>
+  );
+}

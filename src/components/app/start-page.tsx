@@ -4,6 +4,8 @@ import { screen } from './screen.tsx';
 import { useLiveStatus } from './top-bar/use-live-status.ts';
 
 const MatchReview = screen(async () => (await import('../video-player/match-review.tsx')).MatchReview);
+// Most starts show a match: its page comes together with the match list, and keeps neither it nor this page waiting.
+void MatchReview.preload();
 
 /** Apart: what the game reports must not draw a whole match again. */
 function NoMatches() {
@@ -19,7 +21,6 @@ function NoMatches() {
 /** What a player sees first: the newest match, or how to get one. */
 export function StartPage() {
   const { match } = useOpenMatch();
-  // Its code must not keep the match list waiting.
   if (match) {
     return (
       <Suspense>

@@ -32,3 +32,8 @@ export function followFocus() {
  */
 export const pressesFocusedControl = ({ key, target }: KeyboardEvent) =>
   (key === ' ' || key === 'Enter') && target === reachedByKeyboard && target !== document.body;
+
+/** Takes the focus from a control that was clicked, before the key that follows draws a ring around it. */
+export function leaveClickedControl({ target }: KeyboardEvent) {
+  if (target instanceof HTMLElement && target !== reachedByKeyboard) target.blur();
+}

@@ -20,12 +20,12 @@ const shortcut = (group: ShortcutGroupId, does: string, chord: string): Shortcut
 
 /** Every action that has a key, with the chord it has until the user changes it. */
 export const shortcuts = {
-  'playback.playPause': shortcut('playback', 'Play or pause', 'Space'),
-  'playback.scoreboard': shortcut('playback', 'Show the scoreboard', 'Tab'),
   'playback.seekBack': shortcut('playback', 'Skip back', 'ArrowLeft'),
   'playback.seekForward': shortcut('playback', 'Skip forward', 'ArrowRight'),
   'playback.frameBack': shortcut('playback', 'One frame back', ','),
   'playback.frameForward': shortcut('playback', 'One frame forward', '.'),
+  'playback.playPause': shortcut('playback', 'Play or pause', 'Space'),
+  'playback.scoreboard': shortcut('playback', 'Show the scoreboard', 'Tab'),
   'playback.holdLine': shortcut('playback', 'Hold line', 'H'),
   'playback.swing': shortcut('playback', 'Swing check', 'Shift+H'),
   'playback.aimLayer': shortcut('playback', 'Next aim layer', 'D'),

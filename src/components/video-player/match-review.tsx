@@ -35,7 +35,8 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
     nudgeMs: useNudgeMs(match.path, sync),
   };
   const hasPicture = !match.audioOnly && !match.demoOnly;
-  const hasReplay = sync !== null;
+  // The library knows before the demo's own record is here.
+  const hasReplay = Boolean(match.demo?.hasSync);
   const [scoreboard] = useState(() => new FollowedValue<Scoreboard>({ visible: false, tab: 'live' }));
   const povSteamId = snapshot?.povSteamId ?? match.povPlayerSteamId;
   const replayView = useReplayView({

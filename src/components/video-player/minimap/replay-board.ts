@@ -197,8 +197,8 @@ export class ReplayBoard {
     const { rounds, roundsFailed, store, mode } = inputs;
     const tick = this.tickNow(inputs);
     if (tick === undefined || !rounds) {
-      const { frame } = frameGeometry(this.measure(), canvas, { mode });
-      drawMessage(ctx, roundsFailed ? missingMessage : loadingMessage, frame, palette);
+      const geometry = frameGeometry(this.measure(), canvas, { mode });
+      drawMessage(ctx, roundsFailed ? missingMessage : loadingMessage, geometry, palette);
       return isMoving;
     }
     const round = rounds.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
@@ -232,7 +232,7 @@ export class ReplayBoard {
     const geometry = frameGeometry(this.measure(), this.canvas, { mode, insets });
     const { frame, cssSide, clockAvoid, tagAvoid, textArea } = geometry;
     if (!cal) {
-      drawMessage(ctx, loadingMessage, frame, palette);
+      drawMessage(ctx, loadingMessage, geometry, palette);
       return;
     }
     const view = this.camera.viewAt(nowMs);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { NoteSnapshot } from '../../../shared/records/note.ts';
 import { Composer, type Taking } from './composer.ts';
 import type { NoteRow } from './note-rows.ts';
@@ -14,17 +14,20 @@ function setUp() {
   let seconds = 20;
   const asked: number[] = [];
   const composer = new Composer({ videoSrc: `file:///${++videos}.mkv`, now: () => seconds });
-  composer.setCamera((at): Taking => {
+  const pause = vi.fn();
+  const takePicture = (at: number): Taking => {
     asked.push(at);
     return { taken: Promise.resolve(), picture: Promise.resolve(picture) };
-  });
-  return { composer, asked, seek: (to: number) => (seconds = to) };
+  };
+  composer.setPage({ takePicture, pause });
+  return { composer, asked, pause, seek: (to: number) => (seconds = to) };
 }
 
 test('a new note takes the picture on screen, with what was drawn there', async () => {
-  const { composer, asked, seek } = setUp();
+  const { composer, asked, pause, seek } = setUp();
   seek(20.04);
   composer.openNew();
+  expect(pause).toHaveBeenCalledOnce();
   expect(composer.get()).toBeUndefined();
   composer.openNew();
   await settled();

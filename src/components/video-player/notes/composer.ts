@@ -34,8 +34,12 @@ type Draft = Composition & { drawing: readonly PenStroke[] };
 
 type Needs = { videoSrc: string; now(): number };
 
-/** Takes a picture of what is on screen; nothing where there is none to take. */
-type TakePicture = (at: number) => Taking | null;
+/** The page that is written about. */
+type Page = {
+  /** Of what is on screen; nothing where there is none to take. */
+  takePicture(at: number): Taking | null;
+  pause(): void;
+};
 
 /** A draft is meant when the user comes back to about its moment. */
 const resumeSeconds = 2;
@@ -55,7 +59,7 @@ export class Composer {
   /** Draws on the note's picture. */
   readonly pen = new PenModel({ isOn: true });
   private current: Composition | undefined;
-  private takePicture: TakePicture = () => null;
+  private page: Page = { takePicture: () => null, pause() {} };
   private isOpening = false;
   private isAdopting = false;
   private readonly listeners = new Set<() => void>();
@@ -71,8 +75,8 @@ export class Composer {
   readonly get = () => this.current;
 
   /** The page changes while a note is written. */
-  setCamera(takePicture: TakePicture) {
-    this.takePicture = takePicture;
+  setPage(page: Page) {
+    this.page = page;
   }
 
   readonly getDraft = () => (this.current ? undefined : drafts.get(this.needs.videoSrc));
@@ -84,9 +88,11 @@ export class Composer {
     };
   };
 
-  /** For a new note, or to go on with the last one. */
+  /** For a new note, or to go on with the last one. The match waits: its moment stays on screen. */
   openNew(opening: Opening = {}) {
-    if (!this.isOpening && (!this.current || this.current.note)) void this.begin(opening);
+    if (this.isOpening || (this.current && !this.current.note)) return;
+    this.page.pause();
+    void this.begin(opening);
   }
 
   edit(note: NoteRow) {
@@ -142,7 +148,7 @@ export class Composer {
       return;
     }
     const at = asked ?? now();
-    const taking = Math.abs(at - now()) <= onScreenSeconds ? this.takePicture(tenth(at)) : null;
+    const taking = Math.abs(at - now()) <= onScreenSeconds ? this.page.takePicture(tenth(at)) : null;
     if (taking) {
       this.isOpening = true;
       await Promise.race([taking.taken, new Promise((resolve) => setTimeout(resolve, longestWaitMs))]);

@@ -13,7 +13,7 @@ export function useComposer(page: ReviewProps, labelAt: (seconds: number) => Clo
   const [composer] = useState(() => new Composer({ videoSrc: videoSrcOf(match.path), now }));
   useEffect(() => {
     const camera = { ...page, rounds, roundAt: (seconds: number) => labelAt(seconds).number };
-    composer.setCamera((at) => takePicture(camera, at));
+    composer.setPage({ takePicture: (at) => takePicture(camera, at), pause: () => page.video?.pause() });
   });
   useEffect(() => {
     const drawn = () => {

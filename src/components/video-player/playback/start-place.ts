@@ -38,7 +38,7 @@ function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
     const onTime = ({ type }: Event) => {
       // A file that is being replaced stands at 0 for a moment.
       if (video.dataset.videoPath !== videoPath || !(video.duration > 0)) return;
-      place = video.currentTime < video.duration - finishedSeconds ? Math.round(video.currentTime) : 0;
+      place = video.currentTime < video.duration - finishedSeconds ? video.currentTime : 0;
       if (type === 'pause' || performance.now() - keptAtMs >= keepEveryMs) keep();
     };
     const listening = new AbortController();
@@ -51,14 +51,15 @@ function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
 }
 
 /**
- * An opened match plays at once, from where the user left it. An address with a `time` begins there instead, once:
+ * An opened match plays at once, from where the user left it; one that the user only comes back to waits. An address with a `time` begins there instead, once:
  * it loses what it asked for, so that a reload stays where it is.
  */
 export function useStartPlace(playback: Playback, video: HTMLVideoElement | null, videoPath: string) {
-  const { pathname, search } = useLocation();
+  const { pathname, search, state } = useLocation();
   const navigate = useNavigate();
-  // The app shows a new match by itself: that must not make a sound.
-  const isChosen = idInAddress(pathname) !== undefined;
+  // The app shows a new match by itself, and the rail leads back to the last one: neither must make a sound.
+  const isReturn = (state as { isReturn?: boolean } | null)?.isReturn === true;
+  const isChosen = idInAddress(pathname) !== undefined && !isReturn;
   useKeepPlace(video, videoPath);
 
   const begin = useEffectEvent((act: () => void) => {

@@ -43,7 +43,8 @@ export function matchTimeline({ match, durationSeconds, snapshot, kills = [], le
     [...match.deathMarkers.map((death) => ({ ...death, enemy: deathFight(death)?.attackerSteamId })), ...team.deaths],
   );
 
-  const entries = roundEntries(match.roundMarkers, clock, matchStartIn(match));
+  // Until the video has loaded, no round has a place.
+  const entries = durationSeconds > 0 ? roundEntries(match.roundMarkers, clock, matchStartIn(match)) : [];
   const results = roundResults(match.roundMarkers, match.roundResultMarkers, leetify?.roundResults);
   const bomb = bombMarkers(match.bombMarkers, clock);
   const clutches = clutchMarkers(match.clutchMarkers, clock);
