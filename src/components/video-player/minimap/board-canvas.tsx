@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { currentThemePalette, darkThemePalette, useThemePalette } from '../../theme/theme-palettes.ts';
-import { boardPanAttribute, forwardMiddlePress } from './middle-pan.ts';
+import { boardPanAttribute, forwardMiddlePress, forwardWheel } from './middle-pan.ts';
 import { type BoardInputs, ReplayBoard } from './replay-board.ts';
 import { forgetTextSprites } from './text-sprites.ts';
 
@@ -36,9 +36,11 @@ export function BoardCanvas({ onBoard, ...inputs }: BoardCanvasProps) {
     };
     document.fonts.addEventListener('loadingdone', onFonts);
     window.addEventListener('pointerdown', forwardMiddlePress, true);
+    window.addEventListener('wheel', forwardWheel, { passive: false });
     return () => {
       document.fonts.removeEventListener('loadingdone', onFonts);
       window.removeEventListener('pointerdown', forwardMiddlePress, true);
+      window.removeEventListener('wheel', forwardWheel);
       sizes.disconnect();
       stopCamera();
       created.dispose();

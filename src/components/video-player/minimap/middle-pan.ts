@@ -37,3 +37,17 @@ export function forwardMiddlePress(event: PointerEvent): boolean {
   );
   return true;
 }
+
+/** On a layer over a board that needs no wheel of its own. */
+export const wheelThroughAttribute = 'data-wheel-through';
+
+/** Hands the wheel to the board under such a layer. */
+export function forwardWheel(event: WheelEvent) {
+  const { target, clientX, clientY, deltaX, deltaY, deltaMode, ctrlKey } = event;
+  if (!(target instanceof Element) || !target.matches(`[${wheelThroughAttribute}]`)) return;
+  const board = findPanTarget(clientX, clientY, target);
+  if (!board) return;
+  event.preventDefault();
+  const init = { clientX, clientY, deltaX, deltaY, deltaMode, ctrlKey, bubbles: true, cancelable: true };
+  board.dispatchEvent(new WheelEvent('wheel', init));
+}

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react';
 import { cx } from '../../kit/class-names.ts';
+import { wheelThroughAttribute } from '../minimap/middle-pan.ts';
 import type { Box } from './paint-strokes.ts';
 import { PenLayer } from './pen-layer.ts';
 import type { PenModel } from './pen.ts';
@@ -23,6 +24,7 @@ export function DrawingOverlay({ pen, boxOf }: DrawingOverlayProps) {
     <canvas
       ref={canvas}
       data-capture-pen
+      {...{ [wheelThroughAttribute]: '' }}
       className={cx(
         'absolute inset-0 size-full touch-none',
         isOn ? 'pointer-events-auto' : 'pointer-events-none',
