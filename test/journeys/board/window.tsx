@@ -102,7 +102,7 @@ async function changedPixels(tick: number, put: (isThere: boolean) => void): Pro
     return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data;
   };
   const [without, full] = [await pictureWith(false), await pictureWith(true)];
-  const { scale, left, top } = page.board.painted!;
+  const { scale, left, top } = page.board.mapPlace!;
   const found = [];
   for (let at = 0; at < full.length; at += 4) {
     if (Math.abs(full[at]! - without[at]!) < 6) continue;

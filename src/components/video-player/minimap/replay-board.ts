@@ -13,9 +13,9 @@ import type { ThemePalette } from '../../../shared/theme/palette.ts';
 import type { VideoClock } from '../clock/video-clock.ts';
 import { actionRegion, followAction } from './auto-camera.ts';
 import { BoardCamera } from './board-camera.ts';
-import { type BoardView, freeArea, type MapCamera } from './board-view.ts';
-import { BoardGround } from './board-ground.ts';
+import { type BoardView, freeArea, type MapCamera, type Region } from './board-view.ts';
 import { BoardLoop } from './board-loop.ts';
+import { BoardPainter } from './board-painter.ts';
 import { drawMessage, loadingMessage, missingMessage } from './board-message.ts';
 import { drawClockCard, layoutClockCard } from './clock-card.ts';
 import { fallbackCalibration } from './fallback-calibration.ts';
@@ -28,17 +28,10 @@ import {
 } from './frame-geometry.ts';
 import type { BoardTransform, LayerContext } from './layer-context.ts';
 import type { MapData } from './read-map-data.ts';
-import { LosRaster } from './los-raster.ts';
 import type { MapLayers } from './map-layers.ts';
-import { paintBoard } from './paint-board.ts';
 import type { PlayerDot } from './player-dots.ts';
-import { loadedRadarBitmap } from './radar-cache.ts';
 import { prepareJumps } from './prepare-jumps.ts';
-import { radarGround } from './radar-tints.ts';
 import type { RoundData, RoundStore } from './round-data.ts';
-import { playersLevel } from './shown-level.ts';
-import { SmokeLayer } from './smoke-layer.ts';
-import { createTagMemory } from './tag-memory.ts';
 
 /** What the board is told; a running loop always sees the latest. */
 export type BoardInputs = {
@@ -69,6 +62,8 @@ export type BoardInputs = {
   onCamera?(camera: MapCamera): void;
 };
 
+/** Marks and names in a picture are as large as on a board of this side: it is mostly looked at small. */
+const pictureSidePx = 400;
 /** Between two moves that follow the action. */
 const followMs = 900;
 const momentsPerSecond = 8;
@@ -77,11 +72,21 @@ const longestStepSeconds = 0.25;
 const settleMs = 400;
 const clockPx = 17;
 
-type Painted = BoardTransform & {
+/** One picture to paint elsewhere than on the page. */
+export type BoardFrameRequest = {
+  /** None between two rounds. */
+  round: RoundData | undefined;
+  tick: number;
+  /** Moves what is animated. */
+  videoSeconds: number;
+  /** In the canvas's shape. */
+  region: Region;
+};
+
+type Painted = {
   tick: number;
   round: RoundData;
   dots: readonly PlayerDot[];
-  cal: RadarCalibration;
   palette: ThemePalette;
 };
 
@@ -89,21 +94,20 @@ type Painted = BoardTransform & {
 export class ReplayBoard {
   readonly canvas: HTMLCanvasElement;
   readonly camera: BoardCamera;
-  /** What the last painting showed. */
+  /** The last painting that showed a round. */
   painted: Painted | undefined;
+  /** Where the map lies on the canvas. */
+  mapPlace: (BoardTransform & { cal: RadarCalibration }) | undefined;
   private inputs: BoardInputs | undefined;
   private readonly loop: BoardLoop;
-  private readonly ground = new BoardGround();
-  private readonly los = new LosRaster();
-  private readonly smokes = new SmokeLayer();
-  private readonly tags = createTagMemory();
+  private readonly painter = new BoardPainter();
   private layout: BoardLayout | undefined;
+  private isGone = false;
   private lastPaintMs = 0;
   private busyUntilMs = 0;
   private animationSeconds = 0;
   /** 0 while the match runs at its own speed, 1 when it stands. */
   private still = 1;
-  private level = 0;
   private prepared: RoundData | undefined;
   private lastFollowMs = 0;
   private moment = '';
@@ -139,7 +143,7 @@ export class ReplayBoard {
 
   /** After fonts arrived. */
   redrawGround() {
-    this.ground.forget();
+    this.painter.forgetGround();
     this.wake();
   }
 
@@ -172,6 +176,7 @@ export class ReplayBoard {
   }
 
   dispose() {
+    this.isGone = true;
     this.loop.dispose();
   }
 
@@ -201,8 +206,7 @@ export class ReplayBoard {
       drawMessage(ctx, roundsFailed ? missingMessage : loadingMessage, geometry, palette);
       return isMoving;
     }
-    const round = rounds.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
-    const shown = round && store.get(round.round);
+    const shown = this.roundAt(tick);
     this.drawRound(ctx, inputs, shown, tick, nowMs);
     if (shown && shown !== this.prepared) {
       this.prepared = shown;
@@ -211,7 +215,54 @@ export class ReplayBoard {
       prepareJumps({ round: shown, rounds, store, isGameRunning, isShown: () => this.prepared === shown });
     }
     return (
-      isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.smokes.isGrowing || nowMs < this.busyUntilMs
+      isMoving || Boolean(video?.seeking) || this.camera.isMoving || this.painter.isGrowing || nowMs < this.busyUntilMs
+    );
+  }
+
+  /** Undefined between rounds, and while it is on its way. */
+  roundAt(tick: number): RoundData | undefined {
+    const round = this.inputs?.rounds?.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
+    return round && this.inputs?.store.get(round.round);
+  }
+
+  isLive() {
+    return !this.isGone;
+  }
+
+  ready() {
+    return this.mapPlace !== undefined && this.inputs?.map !== undefined;
+  }
+
+  setLivePaused(isPaused: boolean) {
+    if (isPaused) this.rest();
+    else this.wake();
+  }
+
+  /** Smokes grow a little with each painting after a jump. */
+  isCaughtUp() {
+    return !this.painter.isGrowing;
+  }
+
+  /** Paints a part of the map, as large as the canvas, at any tick. */
+  renderFrame(canvas: HTMLCanvasElement, { round, tick, videoSeconds, region }: BoardFrameRequest) {
+    const { inputs, mapPlace } = this;
+    if (!inputs || !mapPlace) return;
+    const scale = canvas.width / (region.x1 - region.x0);
+    new BoardPainter().paint(
+      canvas.getContext('2d')!,
+      { ...inputs, mode: 'full' },
+      {
+        cal: mapPlace.cal,
+        round,
+        tick,
+        frame: { x: 0, y: 0, side: Math.max(canvas.width, canvas.height) },
+        cssSide: pictureSidePx,
+        scale,
+        left: -region.x0 * scale,
+        top: -region.y0 * scale,
+        animationSeconds: videoSeconds,
+        clockSeconds: videoSeconds,
+      },
     );
   }
 
@@ -226,7 +277,7 @@ export class ReplayBoard {
     tick: number,
     nowMs: number,
   ) {
-    const { mode, map, mapName, palette, insets, povSteamId } = inputs;
+    const { mode, mapName, palette, insets } = inputs;
     const isFull = mode === 'full';
     const cal = (mapName && radarCalibrationOf(mapName)) || (shown && fallbackCalibration(shown.data));
     const geometry = frameGeometry(this.measure(), this.canvas, { mode, insets });
@@ -240,41 +291,19 @@ export class ReplayBoard {
     const scale = (frame.side / radarSizePx) * view.scale;
     const left = frame.x + view.x * pixelRatio;
     const top = frame.y + view.y * pixelRatio;
-    const level = inputs.levelPin ?? playersLevel(cal, { round: shown, tick, povSteamId }) ?? this.level;
-    this.level = level;
-    const address = map?.radars[level];
-    const bitmap = address ? loadedRadarBitmap(address) : undefined;
-    const radar = address && bitmap ? radarGround(address, bitmap, palette) : undefined;
-    const backgroundAlpha = isFull ? 1 : 0.88;
-    const place = { cal, level, frame, scale, left, top, palette };
-    this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
-    if (radar && inputs.layers.seen) {
-      this.los.setBoardView({ scale: view.scale, x: left, y: top });
-      const s = frame.side / radarSizePx;
-      this.los.drawLoS({ ...inputs.layers.seen, ctx, s, radarImg: radar, cal, level, palette });
-    }
-    if (!shown) return;
-
-    const dots = paintBoard(
-      {
-        ...place,
-        ctx,
-        round: shown,
-        tick,
-        povSteamId,
-        cssSide,
-        trail: inputs.trail,
-        sight: inputs.layers.sight,
-        tagMemory: this.tags,
-        tagAvoid,
-        hasNames: isFull,
-        reducedMotion: inputs.reducedMotion,
-        animationSeconds: this.animationSeconds,
-        clockSeconds: nowMs / 1000,
-      },
-      this.smokes,
-    );
-    this.painted = { tick, round: shown, dots, cal, palette, scale, left, top };
+    this.mapPlace = { cal, scale, left, top };
+    const dots = this.painter.paint(ctx, inputs, {
+      ...this.mapPlace,
+      round: shown,
+      tick,
+      frame,
+      cssSide,
+      tagAvoid,
+      animationSeconds: this.animationSeconds,
+      clockSeconds: nowMs / 1000,
+    });
+    if (!shown || !dots) return;
+    this.painted = { tick, round: shown, dots, palette };
     if (!isFull) return;
     const moment = `${shown.data.round.round}:${Math.floor((tick / tickrateOf(shown.data)) * momentsPerSecond)}`;
     if (moment !== this.moment && inputs.onMoment) {
@@ -296,7 +325,8 @@ export class ReplayBoard {
   private follow({ data: { bomb = [] } }: RoundData, view: BoardView, tick: number, nowMs: number) {
     if (this.camera.isMoving || nowMs - this.lastFollowMs < followMs) return;
     this.lastFollowMs = nowMs;
-    const { dots, cal } = this.painted!;
+    const { dots } = this.painted!;
+    const { cal } = this.mapPlace!;
     const plant = bomb.find(({ kind, tick: at }) => kind === 'planted' && at <= tick);
     const region = actionRegion(dots, plant && worldToRadar(cal, plant.x ?? 0, plant.y ?? 0));
     const { square } = this.measure();

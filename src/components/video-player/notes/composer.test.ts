@@ -13,18 +13,19 @@ let videos = 0;
 function setUp() {
   let seconds = 20;
   const asked: number[] = [];
+  const onPage = [stroke];
   const composer = new Composer({ videoSrc: `file:///${++videos}.mkv`, now: () => seconds });
   const pause = vi.fn();
   const takePicture = (at: number): Taking => {
     asked.push(at);
-    return { taken: Promise.resolve(), picture: Promise.resolve(picture) };
+    return { taken: Promise.resolve(), picture: Promise.resolve(picture), drawn: () => onPage };
   };
   composer.setPage({ takePicture, pause });
-  return { composer, asked, pause, seek: (to: number) => (seconds = to) };
+  return { composer, asked, onPage, pause, seek: (to: number) => (seconds = to) };
 }
 
 test('a new note takes the picture on screen, with what was drawn there', async () => {
-  const { composer, asked, pause, seek } = setUp();
+  const { composer, asked, onPage, pause, seek } = setUp();
   seek(20.04);
   composer.openNew();
   expect(pause).toHaveBeenCalledOnce();
@@ -34,8 +35,11 @@ test('a new note takes the picture on screen, with what was drawn there', async 
   expect(asked).toEqual([20]);
   expect(composer.get()).toMatchObject({ at: 20.04, picture: { status: 'ready' }, touched: false });
   expect(composer.getDrawing()).toEqual([stroke]);
+  onPage.push(stroke);
+  composer.adopt();
+  expect(composer.getDrawing()).toEqual([stroke, stroke]);
   composer.pen.clear();
-  composer.adopt(() => [stroke]);
+  composer.adopt();
   expect(composer.getDrawing()).toEqual([]);
 });
 

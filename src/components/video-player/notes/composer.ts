@@ -8,6 +8,8 @@ export type Taking = {
   /** The screen may change from now on. */
   taken: Promise<void>;
   picture: Promise<NotePicture>;
+  /** What is drawn on the page by now, in its place on the picture. */
+  drawn(): readonly PenStroke[];
 };
 
 export type PictureDraft =
@@ -60,6 +62,8 @@ export class Composer {
   readonly pen = new PenModel({ isOn: true });
   private current: Composition | undefined;
   private page: Page = { takePicture: () => null, pause() {} };
+  /** Of the picture that was taken last. */
+  private onPage: { at: number; drawn: Taking['drawn'] } | undefined;
   private isOpening = false;
   private isAdopting = false;
   private readonly listeners = new Set<() => void>();
@@ -105,10 +109,11 @@ export class Composer {
   }
 
   /** Takes what is drawn on the page while that shows the note's moment, until the user draws here. */
-  adopt(drawing: () => readonly PenStroke[]) {
-    const { current } = this;
-    if (!current || current.note || current.touched || current.picture.status === 'none') return;
-    if (Math.abs(current.at - this.needs.now()) <= onScreenSeconds) this.draw(drawing());
+  adopt() {
+    const { current, onPage } = this;
+    if (!current || onPage?.at !== current.at || current.note || current.touched || current.picture.status === 'none')
+      return;
+    if (Math.abs(current.at - this.needs.now()) <= onScreenSeconds) this.draw(onPage.drawn());
   }
 
   getDrawing = (): PenStroke[] => this.pen.getStrokes().map(({ color, points }) => ({ color, points: [...points] }));
@@ -150,6 +155,7 @@ export class Composer {
     const at = asked ?? now();
     const taking = Math.abs(at - now()) <= onScreenSeconds ? this.page.takePicture(tenth(at)) : null;
     if (taking) {
+      this.onPage = { at, drawn: taking.drawn };
       this.isOpening = true;
       await Promise.race([taking.taken, new Promise((resolve) => setTimeout(resolve, longestWaitMs))]);
       this.isOpening = false;

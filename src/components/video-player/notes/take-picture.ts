@@ -1,15 +1,18 @@
+import { radarSizePx } from '../../../shared/maps/radar-calibration.ts';
 import { tickForVideoTime } from '../../../shared/replay/demo-clock.ts';
 import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import type { NoteSnapshot, PenStroke } from '../../../shared/records/note.ts';
 import { windowBridge } from '../../app/rpc/connection.ts';
+import type { ReplayBoard } from '../minimap/replay-board.ts';
 import { storedFraction } from '../pen/polyline.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import type { CaptureTarget } from '../stage/capture-target.ts';
 import type { Taking } from './composer.ts';
-import { capturePicture } from './picture/capture-picture.ts';
+import { boardSnapshot } from './picture/board-snapshot.ts';
+import { capturePicture, composeInWorker } from './picture/capture-picture.ts';
 
-type Page = Pick<ReviewProps, 'match' | 'snapshot' | 'clock' | 'captureTarget' | 'replayBoard'> & {
+type Page = Pick<ReviewProps, 'match' | 'snapshot' | 'clock' | 'captureTarget' | 'replayBoard' | 'pen'> & {
   rounds: readonly ArtifactRound[] | undefined;
   /** As the recording's own events count them. */
   roundAt(seconds: number): number | undefined;
@@ -20,32 +23,73 @@ export function takePicture(page: Page, seconds: number): Taking | null {
   const target = page.captureTarget();
   if (!target) return null;
   const moment = momentOf(page, target, seconds);
-  const drawing = drawingOn(target);
+  const space = page.pen.coordSpace();
+  const frame = frameOf(target);
+  const drawn = () => (frame ? drawingIn(frame, page.pen.book.shown(space)) : []);
+  const drawing = drawn();
   const { promise: taken, resolve: onTaken } = Promise.withResolvers<void>();
-  const picture = capturePicture({ target, grab: windowBridge.grabPicture, onTaken }).then((captured) => ({
-    snapshot: captured ? { ...moment, aspect: captured.aspect } : moment,
+  const board = target.view === '2d' ? page.replayBoard() : null;
+  const capturing =
+    board && frame
+      ? pictureOfBoard(board, frame, moment.tick, seconds)
+      : capturePicture({ target, grab: windowBridge.grabPicture, onTaken });
+  if (board) onTaken();
+  const { width, height } = target.rect;
+  const picture = capturing.then((captured) => ({
+    snapshot: captured ? { ...moment, aspect: width / height } : moment,
     image: captured?.image ?? null,
     thumb: captured?.thumb ?? null,
     drawing,
   }));
-  return { taken, picture };
+  return { taken, picture, drawn };
 }
 
-/** What was drawn on the page, in fractions of the picture that is taken of it. */
-export function drawingOn({ rect, sources: { pen } }: CaptureTarget): PenStroke[] {
-  if (!pen) return [];
-  const { strokes, box } = pen;
-  return strokes.map(({ color, points }) => ({
-    color,
-    points: points.map((value, i) =>
-      storedFraction(
-        i % 2
-          ? (box.top + value * box.height - rect.y) / rect.height
-          : (box.left + value * box.width - rect.x) / rect.width,
-      ),
-    ),
-  }));
+/** The board's map as the page shows it, without what lies over it. */
+async function pictureOfBoard(board: ReplayBoard, { x, y, width, height }: Frame, tick: number, videoSeconds: number) {
+  const region = {
+    x0: x * radarSizePx,
+    y0: y * radarSizePx,
+    x1: (x + width) * radarSizePx,
+    y1: (y + height) * radarSizePx,
+  };
+  return boardSnapshot(board, { round: board.roundAt(tick), tick, videoSeconds, region }, snapshotNeeds).catch(
+    (error: unknown) => {
+      console.warn('The picture of a note could not be drawn:', error);
+      return null;
+    },
+  );
 }
+
+const snapshotNeeds = {
+  createCanvas: (width: number, height: number) => Object.assign(document.createElement('canvas'), { width, height }),
+  async encode(canvas: HTMLCanvasElement) {
+    const { width, height } = canvas;
+    const layers = [{ source: await createImageBitmap(canvas), rect: { x: 0, y: 0, width, height } }];
+    return composeInWorker({ width, height, scale: 1, ground: 'black', layers });
+  },
+  nextFrame: () => new Promise((resolve) => requestAnimationFrame(resolve)),
+  now: () => performance.now(),
+};
+
+/** Where a picture lies on what is drawn on, in fractions of that. */
+type Frame = { x: number; y: number; width: number; height: number };
+
+function frameOf({ rect, sources: { pen } }: CaptureTarget): Frame | undefined {
+  if (!pen) return undefined;
+  const { left, top, width, height } = pen.box;
+  return {
+    x: (rect.x - left) / width,
+    y: (rect.y - top) / height,
+    width: rect.width / width,
+    height: rect.height / height,
+  };
+}
+
+const drawingIn = ({ x, y, width, height }: Frame, strokes: readonly PenStroke[]): PenStroke[] =>
+  strokes.map(({ color, points }) => ({
+    color,
+    points: points.map((value, i) => storedFraction(i % 2 ? (value - y) / height : (value - x) / width)),
+  }));
 
 function momentOf(page: Page, { view }: CaptureTarget, seconds: number): NoteSnapshot {
   const { match, snapshot, clock, rounds, roundAt } = page;
@@ -58,7 +102,7 @@ function momentOf(page: Page, { view }: CaptureTarget, seconds: number): NoteSna
     round: (sync && round) ?? roundAt(seconds) ?? 0,
     tick,
   };
-  const shown = view === 'pov' ? undefined : page.replayBoard()?.painted?.round;
+  const shown = view === 'pov' ? undefined : page.replayBoard()?.roundAt(tick);
   if (!shown) return { ...moment, kind: 'frame' };
   const players = shown.ser.flatMap((series) => {
     const sample = samplePlayerAt(series, tick);

@@ -3,25 +3,19 @@ import { videoSrcOf } from '../../../shared/media-paths.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 import { Composer } from './composer.ts';
-import { drawingOn, takePicture } from './take-picture.ts';
+import { takePicture } from './take-picture.ts';
 import type { ClockLabel } from './use-note-clock.ts';
 
 /** The page's composer, which takes its pictures and what is drawn on them from the page. */
 export function useComposer(page: ReviewProps, labelAt: (seconds: number) => ClockLabel) {
-  const { match, snapshot, now, pen, captureTarget } = page;
+  const { match, snapshot, now, pen } = page;
   const { rounds } = useMatchFacts(match.path, snapshot);
   const [composer] = useState(() => new Composer({ videoSrc: videoSrcOf(match.path), now }));
   useEffect(() => {
     const camera = { ...page, rounds, roundAt: (seconds: number) => labelAt(seconds).number };
     composer.setPage({ takePicture: (at) => takePicture(camera, at), pause: () => page.video?.pause() });
   });
-  useEffect(() => {
-    const drawn = () => {
-      const target = captureTarget();
-      return target ? drawingOn(target) : [];
-    };
-    return pen.subscribe(() => composer.adopt(drawn));
-  }, [pen, composer, captureTarget]);
+  useEffect(() => pen.subscribe(() => composer.adopt()), [pen, composer]);
   // What is being written outlives the page as its draft.
   useEffect(() => () => composer.close(), [composer]);
   const composition = useSyncExternalStore(composer.subscribe, composer.get);

@@ -5,12 +5,12 @@ import type { Box } from './paint-strokes.ts';
 
 /** Where the board's whole map lies in the window, however it is moved and zoomed. */
 export function mapBox(board: ReplayBoard | null): Box | undefined {
-  const { painted, canvas } = board ?? {};
-  if (!painted || !canvas) return undefined;
+  const { mapPlace, canvas } = board ?? {};
+  if (!mapPlace || !canvas) return undefined;
   const area = canvas.getBoundingClientRect();
   const ratio = canvas.width / area.width;
-  const side = (painted.scale * radarSizePx) / ratio;
-  return { left: area.left + painted.left / ratio, top: area.top + painted.top / ratio, width: side, height: side };
+  const side = (mapPlace.scale * radarSizePx) / ratio;
+  return { left: area.left + mapPlace.left / ratio, top: area.top + mapPlace.top / ratio, width: side, height: side };
 }
 
 /** What the points of a space are fractions of. */

@@ -45,12 +45,12 @@ export function usePageSurface({ playback, replayView, scoreboard, clock, bridge
       board.current = shown;
     }, []),
     captureTarget: useCallback(() => {
-      const strokes = pen.getStrokes();
       const box = root.current && drawnBox(pen.coordSpace(), root.current, board.current);
       return captureTarget({
         root: root.current,
         video: playback.video,
-        pen: strokes.length > 0 && box ? { strokes, box } : null,
+        pen: box ? { strokes: pen.getStrokes(), box } : null,
+        board: board.current,
         view: replayView.view(),
       });
     }, [playback, replayView, pen]),

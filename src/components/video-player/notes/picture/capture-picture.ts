@@ -31,7 +31,7 @@ export async function capturePicture({ target, grab, onTaken }: Options): Promis
     onTaken();
     return null;
   }
-  const pen = sources.pen && within(sources.pen, rect);
+  const pen = sources.pen?.strokes.length ? within(sources.pen, rect) : null;
   try {
     const plan = grab && planCovers({ root, stage: rect, pen });
     const layers = !grab || plan ? await pictureLayers({ root, video, stage: rect }) : [];
@@ -68,7 +68,7 @@ let worker: Worker | undefined;
 let lastId = 0;
 
 /** Kept for the next picture: to start it takes longer than to use it. */
-function composeInWorker(job: CompositionJob): Promise<ComposedPicture | null> {
+export function composeInWorker(job: CompositionJob): Promise<ComposedPicture | null> {
   worker ??= new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
   const id = ++lastId;
   const answering = worker;

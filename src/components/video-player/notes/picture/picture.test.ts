@@ -19,7 +19,7 @@ test.each([
   { name: 'beside', rect: { x: 300, y: 60, width: 10, height: 10 }, kept: undefined },
 ])('a cover $name of the stage', ({ rect, kept }) => expect(clip(rect, stage)).toEqual(kept));
 
-const moment = { round: {} as RoundData, tick: 640, videoSeconds: 10 };
+const moment = { round: {} as RoundData, tick: 640, videoSeconds: 10, region: { x0: 0, y0: 0, x1: 512, y1: 1024 } };
 const picture = { image: new Uint8Array(1), thumb: null };
 
 /** A board that is ready, and has caught up, after some frames. */
@@ -29,13 +29,12 @@ function waitingBoard({ readyAt = 0, caughtUpAt = 0, goneAt = Infinity }) {
   const board: BoardHandle = {
     isLive: () => frame < goneAt,
     ready: () => frame >= readyAt,
-    renderFrame: () => done.push(`frame ${frame}`),
+    renderFrame: ({ width, height }) => done.push(`${width}x${height} at ${frame}`),
     setLivePaused: (paused) => done.push(paused ? 'pause' : 'go on'),
-    tacticalActive: () => true,
     isCaughtUp: () => frame >= caughtUpAt,
   };
   const needs = {
-    createCanvas: () => ({}) as HTMLCanvasElement,
+    createCanvas: (width: number, height: number) => ({ width, height }) as HTMLCanvasElement,
     encode: async () => picture,
     nextFrame: async () => frame++,
     now: () => frame * 16,
@@ -46,10 +45,12 @@ function waitingBoard({ readyAt = 0, caughtUpAt = 0, goneAt = Infinity }) {
 test('a picture of the board waits for what it shows, and lets the live board go on', async () => {
   const { done, snapshot } = waitingBoard({ readyAt: 2, caughtUpAt: 5 });
   expect(await snapshot()).toBe(picture);
-  expect(done).toEqual(['pause', 'frame 2', 'go on', 'pause', 'frame 5', 'go on']);
+  expect(done).toEqual(['pause', '512x1024 at 2', 'go on', 'pause', '512x1024 at 5', 'go on']);
 });
 
-test.each([{ readyAt: 9, goneAt: 4 }, { readyAt: 1e9 }, { caughtUpAt: 9, goneAt: 4 }])(
-  'no picture of a board that is gone or never ready: %j',
-  async (options) => expect(await waitingBoard(options).snapshot()).toBeNull(),
+test.each([
+  { readyAt: 9, goneAt: 4 },
+  { caughtUpAt: 9, goneAt: 4 },
+])('no picture of a board that is gone: %j', async (options) =>
+  expect(await waitingBoard(options).snapshot()).toBeNull(),
 );

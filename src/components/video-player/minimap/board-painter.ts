@@ -1,0 +1,71 @@
+import { type RadarCalibration, radarSizePx } from '../../../shared/maps/radar-calibration.ts';
+import { BoardGround } from './board-ground.ts';
+import type { LabelBox } from './label-placement.ts';
+import type { BoardFrame, BoardTransform } from './layer-context.ts';
+import { LosRaster } from './los-raster.ts';
+import { paintBoard } from './paint-board.ts';
+import type { PlayerDot } from './player-dots.ts';
+import { loadedRadarBitmap } from './radar-cache.ts';
+import { radarGround } from './radar-tints.ts';
+import type { BoardInputs } from './replay-board.ts';
+import type { RoundData } from './round-data.ts';
+import { playersLevel } from './shown-level.ts';
+import { SmokeLayer } from './smoke-layer.ts';
+import { createTagMemory } from './tag-memory.ts';
+
+/** One moment, and how it lies on the canvas. */
+export type BoardLook = BoardTransform & {
+  cal: RadarCalibration;
+  /** Without it only the map is painted. */
+  round: RoundData | undefined;
+  tick: number;
+  frame: BoardFrame;
+  cssSide: number;
+  tagAvoid?: LabelBox[];
+  animationSeconds: number;
+  clockSeconds: number;
+};
+
+/** Paints the map and what happens on it, and remembers what makes the next painting quick and steady. */
+export class BoardPainter {
+  private readonly ground = new BoardGround();
+  private readonly los = new LosRaster();
+  private readonly smokes = new SmokeLayer();
+  private readonly tagMemory = createTagMemory();
+  private level = 0;
+
+  /** Some smoke isn't as large yet as at the painted tick. */
+  get isGrowing() {
+    return this.smokes.isGrowing;
+  }
+
+  /** After fonts arrived. */
+  forgetGround() {
+    this.ground.forget();
+  }
+
+  /** Answers the players, unless there is no round to show. */
+  paint(ctx: CanvasRenderingContext2D, inputs: BoardInputs, look: BoardLook): readonly PlayerDot[] | undefined {
+    const { mode, map, palette, povSteamId, layers, trail, reducedMotion } = inputs;
+    const { cal, round, tick, frame, cssSide, scale, left, top } = look;
+    const isFull = mode === 'full';
+    const level = inputs.levelPin ?? playersLevel(cal, { round, tick, povSteamId }) ?? this.level;
+    this.level = level;
+    const address = map?.radars[level];
+    const bitmap = address ? loadedRadarBitmap(address) : undefined;
+    const radar = address && bitmap ? radarGround(address, bitmap, palette) : undefined;
+    const place = { cal, level, frame, scale, left, top, palette };
+    const backgroundAlpha = isFull ? 1 : 0.88;
+    const pixelRatio = frame.side / cssSide;
+    this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
+    if (radar && layers.seen) {
+      const s = frame.side / radarSizePx;
+      this.los.setBoardView({ scale: scale / s, x: left, y: top });
+      this.los.drawLoS({ ...layers.seen, ctx, s, radarImg: radar, cal, level, palette });
+    }
+    if (!round) return undefined;
+    const { tagMemory } = this;
+    const scene = { ...look, ...place, ctx, round, povSteamId, trail, sight: layers.sight, tagMemory, reducedMotion };
+    return paintBoard({ ...scene, hasNames: isFull }, this.smokes);
+  }
+}
