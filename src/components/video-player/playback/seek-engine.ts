@@ -83,10 +83,13 @@ export class SeekEngine {
   }
 
   private readonly takeFrame = (nowMs: number, { mediaTime }: VideoFrameCallbackMetadata) => {
+    const { video } = this;
+    this.callback = video.requestVideoFrameCallback(this.takeFrame);
+    // On a busy machine the picture from before a seek may be announced after it.
+    if (video.paused && Math.abs(mediaTime - video.currentTime) > longestFrameSeconds) return;
     this.painted = { seconds: mediaTime, atMs: nowMs };
-    this.callback = this.video.requestVideoFrameCallback(this.takeFrame);
     // The frame that a seek led to may come after its last event.
-    if (this.video.paused) this.onChange();
+    if (video.paused) this.onChange();
   };
 
   /** The frame on screen says nothing about where the seek leads. */

@@ -76,6 +76,8 @@ export function useStartPlace(playback: Playback, video: HTMLVideoElement | null
     const seconds = Number(asked);
     if (asked !== '' && Number.isFinite(seconds)) playback.seek(seconds);
     if (query.has('play')) playback.play();
+    // Asked for another place meanwhile: that address must not be lost.
+    if (!window.location.hash.endsWith(search)) return;
     for (const name of ['time', 'play', 'note']) query.delete(name);
     void navigate({ pathname, search: query.toString() }, { replace: true });
   }, [playback, pathname, search, navigate]);
