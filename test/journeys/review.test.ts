@@ -91,7 +91,11 @@ journey('keys play, skip and step through the frames', async ({ pc, app }) => {
   const { page } = app;
   await openMatch(page, '?time=40');
   await showsTick(page, 40 * tickrate);
+  // The focus stays there, and the keys belong to the page all the same.
+  const deaths = page.getByRole('tab', { name: 'Deaths' });
+  await deaths.click();
   await page.keyboard.press('ArrowRight');
+  expect(await deaths.getAttribute('aria-selected')).toBe('true');
   await showsTick(page, 45 * tickrate);
   const ticks = [await shownTick(page)];
   for (const key of ['.', '.', ',']) {

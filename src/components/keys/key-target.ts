@@ -26,6 +26,9 @@ export function followFocus() {
   });
 }
 
+/** After a mouse click the focus stays behind unheeded, and arrow keys belong to the page. */
+export const isReachedByKeyboard = (target: EventTarget) => !isFollowing || target === reachedByKeyboard;
+
 /**
  * Space and Enter press the control that the user reached by keyboard. After a mouse click the focus stays behind
  * unheeded, and the same keys belong to the page.
