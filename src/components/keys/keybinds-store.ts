@@ -62,8 +62,6 @@ export const keybindsStore = {
   },
 };
 
-export const useBindingTable = () => useSyncExternalStore(keybindsStore.subscribe, keybindsStore.table);
-
 /** The chord to print beside an action; empty while it has none. */
 export const useChord = (id: ActionId) =>
   useSyncExternalStore(keybindsStore.subscribe, () => keybindsStore.table()[id]);

@@ -22,7 +22,7 @@ export function shownName(video: Pick<LibraryVideo, 'metadata' | 'name'>, stored
 export const matchTime = ({ metadata, created }: Pick<LibraryVideo, 'metadata' | 'created'>) =>
   metadata.timestamp || created;
 
-export const bucketOf = ({ reviewProgress }: Pick<LibraryVideo, 'reviewProgress'>): LifecycleBucket =>
+const bucketOf = ({ reviewProgress }: Pick<LibraryVideo, 'reviewProgress'>): LifecycleBucket =>
   reviewProgress?.bucket === 'keep' ? 'keep' : 'unreviewed';
 
 /** Waits in the New pile until the user has decided about it. */

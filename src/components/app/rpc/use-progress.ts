@@ -8,7 +8,7 @@ type Progress<T> = {
 };
 
 /** What was pushed is newer than any answer, even one that arrives later. */
-export function currentProgress<T>(pushed: T | undefined, answer: T | undefined, answered: boolean): Progress<T> {
+function currentProgress<T>(pushed: T | undefined, answer: T | undefined, answered: boolean): Progress<T> {
   return pushed === undefined ? { value: answer, known: answered } : { value: pushed, known: true };
 }
 

@@ -16,7 +16,7 @@ export function forgetLinkedImport(importPath: string) {
   update();
 }
 
-export const isImport = ({ standalone, state }: DemoJobState) => standalone === true && state !== 'unavailable';
+const isImport = ({ standalone, state }: DemoJobState) => standalone === true && state !== 'unavailable';
 
 function update() {
   const status = useDemoJobs.getLatest();

@@ -10,7 +10,7 @@ export type DemoState = {
   progress: number;
 };
 
-export const stageWords: Record<DemoJobStage, string> = {
+const stageWords: Record<DemoJobStage, string> = {
   resolve: 'Looking for its demo',
   download: 'Downloading its demo',
   parse: 'Reading its demo',

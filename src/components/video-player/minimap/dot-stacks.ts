@@ -6,8 +6,8 @@ export type Stack = number[];
 export type Linked = (i: number, j: number) => boolean;
 
 /** In sums of two radii: dots join at the first distance and part at the second. */
-export const enterFactor = 1.45;
-export const stayFactor = 1.75;
+const enterFactor = 1.45;
+const stayFactor = 1.75;
 const defaultFactor = 1.6;
 
 type StackDot = Pick<PlayerDot, 'px' | 'py' | 'r' | 'hovered' | 'isPov' | 'alpha' | 'led' | 'carrier'>;

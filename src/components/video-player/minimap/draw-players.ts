@@ -13,7 +13,7 @@ const oneShift = 0.04;
 /** More than this of a dot lies under the white disc of the blind. */
 const blindNumber = 0.5;
 
-export const outlineWidthOf = ({ dotR, markerScale }: LayerContext) => Math.max(markerScale, 0.165 * dotR);
+const outlineWidthOf = ({ dotR, markerScale }: LayerContext) => Math.max(markerScale, 0.165 * dotR);
 
 /** On the radar the y axis points down. */
 export const headingOf = (yaw: number) => {

@@ -12,7 +12,7 @@ export type LegendModel = {
   more?: { title: string; lines: string[] };
 };
 
-export function LegendCard({ model, embedded = false }: { model: LegendModel; embedded?: boolean }) {
+function LegendCard({ model, embedded = false }: { model: LegendModel; embedded?: boolean }) {
   const { header, note, noteColor, rows, more } = model;
   return (
     <div className={cx('flex flex-col gap-1.5', !embedded && 'w-60 rounded-md bg-popover p-3 shadow-lg')}>

@@ -33,7 +33,7 @@ type FogPass = { accepts(seenBy: number): boolean; color: number };
 const shownAlpha = 0.5;
 
 /** With one side's fog only its sight counts; else all that anyone sees, in three colours. */
-export function fogPasses({ CT, T }: Record<Side, boolean>, palette: ThemePalette): FogPass[] {
+function fogPasses({ CT, T }: Record<Side, boolean>, palette: ThemePalette): FogPass[] {
   const ct = { accepts: (seenBy: number) => (seenBy & sightClass.ct) !== 0, color: colorWord(palette.ct) };
   const t = { accepts: (seenBy: number) => (seenBy & sightClass.t) !== 0, color: colorWord(palette.t) };
   if (CT !== T) return [CT ? ct : t];

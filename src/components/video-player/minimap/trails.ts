@@ -78,7 +78,7 @@ export function trailRibbon(points: readonly FlatPoint[], fromWidth: number, toW
   });
 }
 
-export function fillRibbon(
+function fillRibbon(
   ctx: CanvasRenderingContext2D,
   ribbon: readonly RibbonPoint[],
   rgb: string,

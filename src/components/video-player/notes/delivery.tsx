@@ -13,7 +13,7 @@ export type Delivery = {
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
 
-export function deliveryWords({ coachName, peerName, status, sentAt, retryDue, error }: Delivery): string {
+function deliveryWords({ coachName, peerName, status, sentAt, retryDue, error }: Delivery): string {
   const name = peerName || coachName;
   switch (status) {
     case 'sending':

@@ -49,7 +49,7 @@ export type MadeHere = { key: string; picture?: string };
 
 export const noteKey = (videoSrc: string, createdAt: number) => `${createdAt}|${videoSrc}`;
 
-export function pendingRow({ key, write, status, picture, askedAt, createdAt = askedAt, ...state }: PendingNote) {
+function pendingRow({ key, write, status, picture, askedAt, createdAt = askedAt, ...state }: PendingNote) {
   const { videoSrc, timestamp, content, snapshot, drawing, pin, review } = write;
   const row: NoteRow = { v: currentVersion, id: key, videoSrc, timestamp, content, createdAt, updatedAt: createdAt };
   if (snapshot) row.snapshot = snapshot;

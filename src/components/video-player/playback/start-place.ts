@@ -51,8 +51,8 @@ function useKeepPlace(video: HTMLVideoElement | null, videoPath: string) {
 }
 
 /**
- * An opened match plays at once, from where the user left it; one that the user only comes back to waits. An address with a `time` begins there instead, once:
- * it loses what it asked for, so that a reload stays where it is.
+ * An opened match plays at once, from where the user left it; one that the user only comes back to waits. An address
+ * with a `time` begins there instead, once: it loses what it asked for, so that a reload stays where it is.
  */
 export function useStartPlace(playback: Playback, video: HTMLVideoElement | null, videoPath: string) {
   const { pathname, search, state } = useLocation();

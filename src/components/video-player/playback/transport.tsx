@@ -25,7 +25,7 @@ import { type Playback, usePlayback } from './playback.ts';
 import { type Playhead, usePlayhead } from './playhead.ts';
 import { skipSeconds } from './use-playback-keys.ts';
 
-export function PlayPauseButton({ playback, disabledReason }: { playback: Playback; disabledReason?: string }) {
+function PlayPauseButton({ playback, disabledReason }: { playback: Playback; disabledReason?: string }) {
   const isPlaying = usePlayback(playback, (state) => state.isPlaying);
   return (
     <IconButton
@@ -42,7 +42,7 @@ export function PlayPauseButton({ playback, disabledReason }: { playback: Playba
 type SeekButtonProps = { seconds: number; onSeek(seconds: number): void; disabledReason?: string };
 
 /** Negative seconds go back. */
-export function SeekButton({ seconds, onSeek, disabledReason }: SeekButtonProps) {
+function SeekButton({ seconds, onSeek, disabledReason }: SeekButtonProps) {
   const isBack = seconds < 0;
   const length = Math.abs(seconds);
   const chord = useChord(isBack ? 'playback.seekBack' : 'playback.seekForward');
@@ -62,7 +62,7 @@ export function SeekButton({ seconds, onSeek, disabledReason }: SeekButtonProps)
 
 type EventButtonProps = { direction: 'previous' | 'next'; onStep(): void; disabledReason?: string };
 
-export function EventButton({ direction, onStep, disabledReason }: EventButtonProps) {
+function EventButton({ direction, onStep, disabledReason }: EventButtonProps) {
   const isNext = direction === 'next';
   return (
     <IconButton

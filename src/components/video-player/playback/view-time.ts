@@ -8,7 +8,7 @@ const idleMs = 60_000;
 export type ViewSample = { view: ReplayView; playing: boolean; visible: boolean; focused: boolean; idleMs: number };
 
 /** How many seconds a match was looked at, and how. */
-export class ViewTimeTracker {
+class ViewTimeTracker {
   private seconds: Record<string, number> = {};
 
   add({ view, playing, visible, focused, idleMs: idle }: ViewSample) {

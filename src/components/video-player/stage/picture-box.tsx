@@ -4,7 +4,7 @@ import type { Playing, VideoHolder } from '../playback/video-holder.ts';
 import { followPictureAspect } from './picture-aspect.ts';
 
 /** Where a picture lies in the stage, as large as its shape allows. */
-export const PictureFrame = ({ children }: { children: ReactNode }) => (
+const PictureArea = ({ children }: { children: ReactNode }) => (
   <div className="absolute inset-x-5 top-10 bottom-3 grid place-items-center [container-type:size]">{children}</div>
 );
 
@@ -12,9 +12,9 @@ const boxClass = 'relative aspect-(--picture-aspect) w-[min(100cqw,100cqh*var(--
 
 /** Content in the picture's place, for a match without one. */
 export const PictureSlot = ({ children }: { children: ReactNode }) => (
-  <PictureFrame>
+  <PictureArea>
     <div className={boxClass}>{children}</div>
-  </PictureFrame>
+  </PictureArea>
 );
 
 type PictureBoxProps = Playing & {
@@ -30,11 +30,11 @@ export function PictureBox({ holder, path, identity, stretchNarrow = false, chil
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => followPictureAspect(box.current!, stretchNarrow), [stretchNarrow]);
   return (
-    <PictureFrame>
+    <PictureArea>
       <div ref={box} data-picture-box className={boxClass}>
         <VideoHost holder={holder} path={path} identity={identity} />
         {children}
       </div>
-    </PictureFrame>
+    </PictureArea>
   );
 }

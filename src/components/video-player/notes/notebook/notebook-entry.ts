@@ -25,7 +25,7 @@ export type NotebookEntry = ListedNote &
     haystack: string;
   };
 
-export function snapshotCaption(snapshot: NoteSnapshot): string {
+function snapshotCaption(snapshot: NoteSnapshot): string {
   const { kind, place } = snapshot;
   if (kind === 'utility') return [lineupLabel(snapshot.grenade), place].filter(Boolean).join(' · ');
   return kind === 'positions' ? ['2D board', place].filter(Boolean).join(' · ') : 'Picture';
