@@ -25,6 +25,16 @@ const framesAsked = (page: Page) =>
     return count;
   });
 
+/** How many listeners the page has that nothing has let go of. */
+async function countListeners(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  await session.send('HeapProfiler.collectGarbage');
+  const { metrics } = await session.send('Performance.getMetrics');
+  await session.detach();
+  return metrics.find(({ name }) => name === 'JSEventListeners')!.value;
+}
+
 journey('who leaves a match finds the next one fresh, and the first where it was', async ({ pc, app }) => {
   const library = join(pc.folder, 'Matches');
   mkdirSync(library);
@@ -52,8 +62,17 @@ journey('who leaves a match finds the next one fresh, and the first where it was
   await findDemo.click();
   await asksFirst.waitFor();
 
-  for (const match of ['one', long, 'two', long, 'one']) await open(page, match);
-  await expect.poll(() => shown(page)).toEqual(['one.mkv']);
+  const listeners = await countListeners(page);
+  for (let i = 0; i < 10; i++) {
+    for (const match of ['one', long]) {
+      await open(page, match);
+      await expect.poll(() => shown(page)).toEqual([match === long ? 'Long.mkv' : 'one.mkv']);
+    }
+  }
+  for (const match of ['two', long, 'one', long, 'two']) await open(page, match);
+  await expect.poll(() => shown(page)).toEqual(['two.mkv']);
+  await expect.poll(() => countListeners(page)).toBeLessThan(listeners + 10);
+
   await open(page, long);
   await expect.poll(time).toBeGreaterThanOrEqual(20);
   expect(await time()).toBeLessThan(25);
