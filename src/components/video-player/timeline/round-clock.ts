@@ -52,7 +52,8 @@ export function roundSpans({ match, timeline, clock, rounds = [] }: Input): Roun
     const inDemo = sync && rounds.find((other) => other.round - sync.roundOffset === round);
     if (inDemo) {
       const secondsOf = (tick: number) => videoTimeForTick(sync, tick, 'world', clock);
-      const end = Math.min(span.end, secondsOf(inDemo.endEventTick ?? inDemo.endTick));
+      // A decided round's clock runs on until the next one, here as on the board.
+      const end = Math.min(span.end, secondsOf(inDemo.endTick));
       return { ...span, end, liveStart: secondsOf(inDemo.freezeEndTick), clockAtStart: roundSeconds };
     }
     const live = match.equipmentMarkers.find((event) => event.round === round && event.timestamp >= marker.timestamp);
