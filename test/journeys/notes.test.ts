@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
+import { radarCalibrationOf, radarSizePx, worldToRadar } from '../../src/shared/maps/radar-calibration.ts';
 import type { Sidecar } from '../../src/shared/records/sidecar.ts';
 import { writeMatch } from '../pretend/match-maker/write-match.ts';
 import type { PretendPc } from '../pretend/pretend-pc.ts';
@@ -121,6 +122,81 @@ journey.for([
   expect(notes()).toMatchObject([{ deletedAt: expect.any(Number) }]);
   expect(existsSync(join(pictures, image!))).toBe(false);
 });
+
+/** How much of a ring around each spot of a picture has a team's colour: the ground is grey, and a dot's middle a number. */
+const teamColors = (page: Page, picture: string, spots: readonly Spot[], radius: number) =>
+  page.evaluate(
+    async ([data, places, ring]) => {
+      const image = await createImageBitmap(await (await fetch(data)).blob());
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      return places.map(({ x, y }) => {
+        const colored = Array.from({ length: 16 }, (_, i) => {
+          const [across, down] = [Math.cos((i * Math.PI) / 8), Math.sin((i * Math.PI) / 8)];
+          const at = [x * image.width + ring * across, y * image.height + ring * down] as const;
+          const [red, , blue] = context.getImageData(at[0], at[1], 1, 1).data;
+          return Math.abs(red! - blue!) > 50;
+        });
+        return colored.filter(Boolean).length / colored.length;
+      });
+    },
+    [picture, spots, radius] as const,
+  );
+
+journey(
+  'a note of the 2D board has the players where the board shows them, and the drawing where it was drawn',
+  async ({ pc, app }) => {
+    const { page, library, notes } = await openMatch(pc, app, 60);
+    const writeNote = async (text: string) => {
+      const before = notes().length;
+      await page.keyboard.press('Control+n');
+      await page.getByRole('textbox', { name: 'Note' }).fill(text);
+      await page.getByRole('img', { name: 'The moment of this note' }).waitFor();
+      await page.keyboard.press('Control+Enter');
+      await expect.poll(() => notes().length).toBe(before + 1);
+      const note = notes().at(-1)!;
+      const picture = asData(readFileSync(join(library, 'Match.notes', note.snapshot!.image!)), 'webp');
+      return { ...note, picture };
+    };
+    await page.getByRole('radio', { name: '2D', exact: true }).click();
+    const board = page.getByRole('img', { name: '2D replay, Round 1' });
+    await board.waitFor();
+    const whole = await writeNote('All of it');
+    if (whole.snapshot?.kind !== 'positions') throw new Error('The note has no positions');
+    const { map, players = [] } = whole.snapshot;
+    const onMap = players.map((player) => {
+      const { x, y } = worldToRadar(radarCalibrationOf(map)!, player.x, player.y);
+      return { x: x / radarSizePx, y: y / radarSizePx };
+    });
+    // Those who stand together are drawn beside each other.
+    const alone = onMap.filter((spot) => onMap.every((other) => other === spot || distance(other, spot) > 0.05));
+    expect(alone.length).toBeGreaterThan(0);
+    expect(Math.min(...(await teamColors(page, whole.picture, alone, 13)))).toBeGreaterThan(0.7);
+
+    const { x, y, width, height } = (await board.boundingBox())!;
+    const [player] = alone;
+    const dot = { x: x + width / 2 + (player!.x - 0.5) * height, y: y + player!.y * height };
+    const shown = asData(
+      await page.screenshot({ clip: { x: dot.x - 20, y: dot.y - 20, width: 40, height: 40 } }),
+      'png',
+    );
+    expect(await teamColors(page, shown, [{ x: 0.5, y: 0.5 }], 7)).toEqual([expect.closeTo(1, 0.4)]);
+
+    await page.keyboard.press('b');
+    await page.mouse.move(dot.x - 60, dot.y - 60);
+    await page.mouse.down();
+    await page.mouse.move(dot.x, dot.y, { steps: 4 });
+    await page.mouse.up();
+    await page.mouse.wheel(0, -400);
+    const close = await writeNote('Closer');
+    await app.screenshot('note-board');
+    const [endX, endY] = close.drawing![0]!.points.slice(-2);
+    expect(close.snapshot!.aspect).toBeGreaterThan(1.2);
+    expect(await teamColors(page, close.picture, [{ x: endX!, y: endY! }], 13)).toEqual([expect.closeTo(1, 0.4)]);
+  },
+);
+
+const distance = (a: Spot, b: Spot) => Math.hypot(a.x - b.x, a.y - b.y);
 
 journey('a note that cannot be written stays in the list until it can', async ({ pc, app }) => {
   const { page, library, notes } = await openMatch(pc, app, 20);
