@@ -163,7 +163,7 @@ journey(
     await board.waitFor();
     const whole = await writeNote('All of it');
     if (whole.snapshot?.kind !== 'positions') throw new Error('The note has no positions');
-    const { map, players = [] } = whole.snapshot;
+    const { map, players } = whole.snapshot;
     const onMap = players.map((player) => {
       const { x, y } = worldToRadar(radarCalibrationOf(map)!, player.x, player.y);
       return { x: x / radarSizePx, y: y / radarSizePx };

@@ -1,6 +1,7 @@
 import { tickrateOf } from '../../../shared/game-constants.ts';
 import {
   type RadarCalibration,
+  type RadarPoint,
   radarCalibrationOf,
   radarSizePx,
   worldToRadar,
@@ -30,6 +31,7 @@ import type { BoardTransform, LayerContext } from './layer-context.ts';
 import type { MapData } from './read-map-data.ts';
 import type { MapLayers } from './map-layers.ts';
 import type { PlayerDot } from './player-dots.ts';
+import { drawPinMark } from './pin-mark.ts';
 import { prepareJumps } from './prepare-jumps.ts';
 import type { RoundData, RoundStore } from './round-data.ts';
 
@@ -64,6 +66,7 @@ export type BoardInputs = {
 
 /** Marks and names in a picture are as large as on a board of this side: it is mostly looked at small. */
 const pictureSidePx = 400;
+const pinPx = 24;
 /** Between two moves that follow the action. */
 const followMs = 900;
 const momentsPerSecond = 8;
@@ -81,6 +84,8 @@ export type BoardFrameRequest = {
   videoSeconds: number;
   /** In the canvas's shape. */
   region: Region;
+  /** A spot to mark, in radar pixels. */
+  pin?: RadarPoint;
 };
 
 type Painted = {
@@ -244,26 +249,28 @@ export class ReplayBoard {
   }
 
   /** Paints a part of the map, as large as the canvas, at any tick. */
-  renderFrame(canvas: HTMLCanvasElement, { round, tick, videoSeconds, region }: BoardFrameRequest) {
+  renderFrame(canvas: HTMLCanvasElement, { round, tick, videoSeconds, region, pin }: BoardFrameRequest) {
     const { inputs, mapPlace } = this;
     if (!inputs || !mapPlace) return;
+    const ctx = canvas.getContext('2d')!;
+    const side = Math.max(canvas.width, canvas.height);
     const scale = canvas.width / (region.x1 - region.x0);
-    new BoardPainter().paint(
-      canvas.getContext('2d')!,
-      { ...inputs, mode: 'full' },
-      {
-        cal: mapPlace.cal,
-        round,
-        tick,
-        frame: { x: 0, y: 0, side: Math.max(canvas.width, canvas.height) },
-        cssSide: pictureSidePx,
-        scale,
-        left: -region.x0 * scale,
-        top: -region.y0 * scale,
-        animationSeconds: videoSeconds,
-        clockSeconds: videoSeconds,
-      },
-    );
+    const look = {
+      cal: mapPlace.cal,
+      round,
+      tick,
+      frame: { x: 0, y: 0, side },
+      cssSide: pictureSidePx,
+      scale,
+      left: -region.x0 * scale,
+      top: -region.y0 * scale,
+      animationSeconds: videoSeconds,
+      clockSeconds: videoSeconds,
+    };
+    new BoardPainter().paint(ctx, { ...inputs, mode: 'full' }, look);
+    if (!pin) return;
+    const [x, y] = [look.left + pin.x * scale, look.top + pin.y * scale];
+    drawPinMark(ctx, x, y, (pinPx * side) / pictureSidePx, inputs.palette);
   }
 
   private tickNow({ clock: { sync, videoStartTime, nudgeMs }, now }: BoardInputs): number | undefined {

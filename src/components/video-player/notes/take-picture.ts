@@ -4,8 +4,8 @@ import { samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import type { NoteSnapshot, PenStroke } from '../../../shared/records/note.ts';
 import { windowBridge } from '../../app/rpc/connection.ts';
-import type { ReplayBoard } from '../minimap/replay-board.ts';
-import { storedFraction } from '../pen/polyline.ts';
+import type { BoardFrameRequest, ReplayBoard } from '../minimap/replay-board.ts';
+import { type Point, storedFraction } from '../pen/polyline.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import type { CaptureTarget } from '../stage/capture-target.ts';
 import type { Taking } from './composer.ts';
@@ -18,8 +18,8 @@ type Page = Pick<ReviewProps, 'match' | 'snapshot' | 'clock' | 'captureTarget' |
   roundAt(seconds: number): number | undefined;
 };
 
-/** Takes the picture of a note. The moment and the drawing are kept even where there is no picture. */
-export function takePicture(page: Page, seconds: number): Taking | null {
+/** Takes the picture of a note, on a board with its pin. The moment and the drawing are kept even where there is no picture. */
+export function takePicture(page: Page, seconds: number, pin?: Point): Taking | null {
   const target = page.captureTarget();
   if (!target) return null;
   const moment = momentOf(page, target, seconds);
@@ -31,7 +31,7 @@ export function takePicture(page: Page, seconds: number): Taking | null {
   const board = target.view === '2d' ? page.replayBoard() : null;
   const capturing =
     board && frame
-      ? pictureOfBoard(board, frame, moment.tick, seconds)
+      ? pictureOfBoard(board, frame, { tick: moment.tick, videoSeconds: seconds, pin: pin && onRadar(pin) })
       : capturePicture({ target, grab: windowBridge.grabPicture, onTaken });
   if (board) onTaken();
   const { width, height } = target.rect;
@@ -44,15 +44,15 @@ export function takePicture(page: Page, seconds: number): Taking | null {
   return { taken, picture, drawn };
 }
 
+type BoardMoment = Pick<BoardFrameRequest, 'tick' | 'videoSeconds' | 'pin'>;
+
+const onRadar = ({ x, y }: Point): Point => ({ x: x * radarSizePx, y: y * radarSizePx });
+
 /** The board's map as the page shows it, without what lies over it. */
-async function pictureOfBoard(board: ReplayBoard, { x, y, width, height }: Frame, tick: number, videoSeconds: number) {
-  const region = {
-    x0: x * radarSizePx,
-    y0: y * radarSizePx,
-    x1: (x + width) * radarSizePx,
-    y1: (y + height) * radarSizePx,
-  };
-  return boardSnapshot(board, { round: board.roundAt(tick), tick, videoSeconds, region }, snapshotNeeds).catch(
+async function pictureOfBoard(board: ReplayBoard, { x, y, width, height }: Frame, moment: BoardMoment) {
+  const [from, to] = [onRadar({ x, y }), onRadar({ x: x + width, y: y + height })];
+  const region = { x0: from.x, y0: from.y, x1: to.x, y1: to.y };
+  return boardSnapshot(board, { ...moment, round: board.roundAt(moment.tick), region }, snapshotNeeds).catch(
     (error: unknown) => {
       console.warn('The picture of a note could not be drawn:', error);
       return null;

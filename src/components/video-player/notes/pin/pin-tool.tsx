@@ -35,7 +35,7 @@ export function PinTool(props: PinToolProps) {
       pause: () => video?.pause(),
       async save(content, notePin, seconds) {
         const page = { ...props, rounds, roundAt: (at: number) => labelAt(at).number };
-        const picture = await takePicture(page, seconds)?.picture;
+        const picture = await takePicture(page, seconds, notePin)?.picture;
         let key = '';
         const isSaved = await notesStore.add({
           ...picture,
