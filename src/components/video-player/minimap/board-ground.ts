@@ -1,5 +1,7 @@
+import type { NavGrid } from '../../../shared/maps/nav-grid.ts';
 import { levelOfHeight, type RadarCalibration, worldToRadar } from '../../../shared/maps/radar-calibration.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
+import type { Region } from './board-view.ts';
 import type { BoardFrame, BoardTransform } from './layer-context.ts';
 import { boxAround, boxesMeet, isInside, type LabelBox } from './label-placement.ts';
 import type { MapData, MapPlaces } from './read-map-data.ts';
@@ -146,14 +148,36 @@ function regionSpansOf(places: MapPlaces, cal: RadarCalibration): RegionSpan[] {
   return known;
 }
 
+/** Where the map has ground, on any floor. */
+export function groundRegion(grid: NavGrid, cal: RadarCalibration): Region {
+  const region = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };
+  for (const cell of grid.slotCell.subarray(0, grid.slotCount)) {
+    region.x0 = Math.min(region.x0, grid.cellIx[cell]!);
+    region.x1 = Math.max(region.x1, grid.cellIx[cell]! + 1);
+    region.y0 = Math.min(region.y0, grid.cellIy[cell]!);
+    region.y1 = Math.max(region.y1, grid.cellIy[cell]! + 1);
+  }
+  const { left, top, cell } = gridOnRadar(grid, cal);
+  return {
+    x0: left + region.x0 * cell,
+    y0: top + region.y0 * cell,
+    x1: left + region.x1 * cell,
+    y1: top + region.y1 * cell,
+  };
+}
+
+const gridOnRadar = ({ gridWorld, originX, originY }: NavGrid, cal: RadarCalibration) => ({
+  cell: gridWorld / cal.scale,
+  left: (originX - cal.posX) / cal.scale,
+  top: (cal.posY - originY) / cal.scale,
+});
+
 /** Names where they have room, along narrow ways turned on their side; the larger place goes first. */
 function drawPlaceNames(ctx: CanvasRenderingContext2D, view: GroundView, places: MapPlaces, taken: LabelBox[]) {
   const { cal, scale, pixelRatio, palette, level } = view;
   const { grid, regions } = places;
   const size = (namePx * pixelRatio) / scale;
-  const cell = grid.gridWorld / cal.scale;
-  const left = (grid.originX - cal.posX) / cal.scale;
-  const top = (cal.posY - grid.originY) / cal.scale;
+  const { cell, left, top } = gridOnRadar(grid, cal);
   ctx.font = `400 ${size}px ${palette.fontSans}`;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';

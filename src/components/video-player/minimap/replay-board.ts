@@ -15,6 +15,7 @@ import type { VideoClock } from '../clock/video-clock.ts';
 import { actionRegion, followAction } from './auto-camera.ts';
 import { BoardCamera } from './board-camera.ts';
 import { type BoardView, freeArea, type MapCamera, type Region } from './board-view.ts';
+import { groundRegion } from './board-ground.ts';
 import { BoardLoop } from './board-loop.ts';
 import { BoardPainter } from './board-painter.ts';
 import { drawMessage, loadingMessage, missingMessage } from './board-message.ts';
@@ -67,6 +68,8 @@ export type BoardInputs = {
 /** Marks and names in a picture are as large as on a board of this side: it is mostly looked at small. */
 const pictureSidePx = 400;
 const pinPx = 24;
+/** Names stand beside players at the edge. */
+const aroundGroundPx = 40;
 /** Between two moves that follow the action. */
 const followMs = 900;
 const momentsPerSecond = 8;
@@ -228,6 +231,19 @@ export class ReplayBoard {
   roundAt(tick: number): RoundData | undefined {
     const round = this.inputs?.rounds?.find(({ startTick, endTick }) => startTick <= tick && tick < endTick + 1);
     return round && this.inputs?.store.get(round.round);
+  }
+
+  /** What there is to see of the map, in radar pixels; all of it while its ground isn't known. */
+  get mapRegion(): Region {
+    const grid = this.inputs?.map?.grid;
+    if (!grid || !this.mapPlace) return { x0: 0, y0: 0, x1: radarSizePx, y1: radarSizePx };
+    const { x0, y0, x1, y1 } = groundRegion(grid, this.mapPlace.cal);
+    return {
+      x0: Math.max(0, x0 - aroundGroundPx),
+      y0: Math.max(0, y0 - aroundGroundPx),
+      x1: Math.min(radarSizePx, x1 + aroundGroundPx),
+      y1: Math.min(radarSizePx, y1 + aroundGroundPx),
+    };
   }
 
   isLive() {

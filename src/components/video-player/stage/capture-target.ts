@@ -1,3 +1,4 @@
+import { radarSizePx } from '../../../shared/maps/radar-calibration.ts';
 import type { PenStroke } from '../../../shared/records/note.ts';
 import type { ReplayBoard } from '../minimap/replay-board.ts';
 import type { Box } from '../pen/paint-strokes.ts';
@@ -30,11 +31,18 @@ export function captureTarget({ root, video, pen, view, board }: Page): CaptureT
 
 function visibleMap(pen: DrawnStrokes | null, board: ReplayBoard | null) {
   if (!pen || !board) return undefined;
-  const { left, top, right, bottom } = board.canvas.getBoundingClientRect();
-  const { box } = pen;
-  const [x, y] = [Math.max(left, box.left), Math.max(top, box.top)];
-  const width = Math.min(right, box.left + box.width) - x;
-  return { x, y, width, height: Math.min(bottom, box.top + box.height) - y };
+  const area = board.canvas.getBoundingClientRect();
+  const { strokes, box } = pen;
+  const { x0, y0, x1, y1 } = board.mapRegion;
+  const drawn = strokes.flatMap(({ points }) => points);
+  // A word written beside the map belongs to it.
+  const xs = [x0 / radarSizePx, x1 / radarSizePx, ...drawn.filter((_, i) => i % 2 === 0)];
+  const ys = [y0 / radarSizePx, y1 / radarSizePx, ...drawn.filter((_, i) => i % 2 === 1)];
+  const x = Math.max(area.left, box.left + Math.min(...xs) * box.width);
+  const y = Math.max(area.top, box.top + Math.min(...ys) * box.height);
+  const right = Math.min(area.right, box.left + Math.max(...xs) * box.width);
+  const bottom = Math.min(area.bottom, box.top + Math.max(...ys) * box.height);
+  return { x, y, width: right - x, height: bottom - y };
 }
 
 function pictureOf(video: HTMLVideoElement | null) {
