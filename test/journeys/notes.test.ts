@@ -215,6 +215,19 @@ journey('a note that cannot be written stays in the list until it can', async ({
   await expect.poll(notes).toMatchObject([{ content: 'Late' }]);
   await expect.poll(() => row.getByRole('alert').count()).toBe(0);
   expect(await row.count()).toBe(1);
+
+  mkdirSync(obstacle);
+  await page.keyboard.press('Control+n');
+  await page.getByRole('textbox', { name: 'Note' }).fill('Too late');
+  await page.keyboard.press('Control+Enter');
+  await page.getByText("Couldn't save this note.").waitFor();
+  // The composer has closed, and nothing of it may take the note along.
+  await page.waitForTimeout(500);
+  await page.reload();
+  rmdirSync(obstacle);
+  await page.getByRole('button', { name: 'Too late' }).click();
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(notes).toMatchObject([{ content: 'Late' }, { content: 'Too late', timestamp: 20 }]);
 });
 
 journey('a comment is pinned on the map, changed and answered', async ({ pc, app }) => {

@@ -1,5 +1,6 @@
 import type { PenStroke } from '../../../shared/records/note.ts';
 import { PenModel } from '../pen/pen.ts';
+import type { KeptDraft } from './kept-drafts.ts';
 import type { NoteRow } from './note-rows.ts';
 import type { NotePicture } from './notes-store.ts';
 
@@ -34,7 +35,12 @@ export type Composition = {
 type Opening = { at?: number; prompt?: string };
 type Draft = Composition & { drawing: readonly PenStroke[] };
 
-type Needs = { videoSrc: string; now(): number };
+type Needs = {
+  videoSrc: string;
+  now(): number;
+  /** What was left when the app was closed. */
+  kept?: KeptDraft;
+};
 
 /** The page that is written about. */
 type Page = {
@@ -53,8 +59,17 @@ const longestWaitMs = 250;
 const noPicture: PictureDraft = { status: 'none' };
 const tenth = (seconds: number) => Math.round(seconds * 10) / 10;
 
-/** What each video's user hasn't finished. It outlives the page, as long as the window is open. */
+/** What each video's user hasn't finished, with its picture as long as the window is open. */
 const drafts = new Map<string, Draft>();
+/** Videos whose kept drafts have come back. */
+const recalled = new Set<string>();
+
+function draftOf({ snapshot, drawing, ...words }: KeptDraft): Draft {
+  const picture: PictureDraft = snapshot
+    ? { status: 'ready', snapshot, image: null, thumb: null, drawing: [...drawing] }
+    : noPicture;
+  return { ...words, picture, drawing, touched: drawing.length > 0 };
+}
 
 /** Writes one note at a time for one video; what isn't saved stays as the video's draft. */
 export class Composer {
@@ -71,6 +86,9 @@ export class Composer {
 
   constructor(needs: Needs) {
     this.needs = needs;
+    const { videoSrc, kept } = needs;
+    if (kept && !recalled.has(videoSrc)) drafts.set(videoSrc, draftOf(kept));
+    recalled.add(videoSrc);
     this.pen.local.subscribe(() => {
       if (this.current && !this.isAdopting) this.set({ ...this.current, touched: true });
     });
@@ -117,6 +135,17 @@ export class Composer {
   }
 
   getDrawing = (): PenStroke[] => this.pen.getStrokes().map(({ color, points }) => ({ color, points: [...points] }));
+
+  /** What would be lost if the app were closed now; null where nothing has changed that. */
+  getUnsaved(): KeptDraft | null | undefined {
+    const { current } = this;
+    if (current && (current.note || !current.text.trim())) return null;
+    const draft = current ?? drafts.get(this.needs.videoSrc);
+    if (!draft) return undefined;
+    const { at, text, prompt, picture } = draft;
+    const drawing = current ? this.getDrawing() : drafts.get(this.needs.videoSrc)!.drawing;
+    return { at, text, prompt, drawing, ...(picture.status === 'ready' && { snapshot: picture.snapshot }) };
+  }
 
   /** Keeps a new note as the draft. */
   close() {

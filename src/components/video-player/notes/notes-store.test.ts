@@ -12,7 +12,12 @@ const drawing = [{ color: '#ffffff', points: [0, 0, 1, 1] }];
 function setUp() {
   const sent: Record<string, unknown>[] = [];
   const disk: ListedNote[] = [];
-  const seen = { isWritable: true, lists: [] as string[][], events: [] as unknown[] };
+  const seen = {
+    isWritable: true,
+    lists: [] as string[][],
+    events: [] as unknown[],
+    unsaved: undefined as string | undefined,
+  };
   const store = new NotesStore({
     async save(note) {
       sent.push(note);
@@ -27,6 +32,7 @@ function setUp() {
     now: () => 5,
     addressOf: (picture) => `blob:${picture[0]}`,
     forget() {},
+    onUnsaved: ({ content }, isUnsaved) => (seen.unsaved = isUnsaved ? content : undefined),
   });
   store.subscribe(() => seen.lists.push(store.rowsOf(videoSrc, disk).map(({ id }) => id)));
   return { store, sent, disk, seen, rows: () => store.rowsOf(videoSrc, disk) };
@@ -51,9 +57,11 @@ test('a note that cannot be stored stays, and is stored when asked again', async
   expect(await store.add({ videoSrc, timestamp: 20, content: 'text' })).toBe(false);
   const [failed] = rows();
   expect(failed?.pending).toEqual({ status: 'failed', error: 'read-only' });
+  expect(seen.unsaved).toBe('text');
   seen.isWritable = true;
   expect(await store.retry(failed!.id)).toBe(true);
   expect(rows().map(({ id }) => id)).toEqual([failed!.id]);
+  expect(seen.unsaved).toBeUndefined();
 
   // Deleted on disk, it must not come back as the row that it once was.
   disk.length = 0;

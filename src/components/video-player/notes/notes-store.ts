@@ -37,6 +37,8 @@ type Needs = {
   /** Gives picture data an address, and takes it back. */
   addressOf(picture: Uint8Array<ArrayBuffer>): string;
   forget(address: string): void;
+  /** A note couldn't be stored; or it could after all, or isn't wanted any more. */
+  onUnsaved(note: NoteWrite, isUnsaved: boolean): void;
 };
 
 const none: readonly NoteRow[] = [];
@@ -110,8 +112,10 @@ export class NotesStore {
     });
     if (!outcome.success) {
       this.change(key, () => ({ status: 'failed', error: outcome.error }));
+      this.needs.onUnsaved(write, true);
       return false;
     }
+    this.needs.onUnsaved(write, false);
     const { createdAt } = outcome;
     const { videoSrc } = write;
     const picture = this.pending.find((note) => note.key === key)?.picture;
@@ -149,6 +153,8 @@ export class NotesStore {
   }
 
   private drop(key: string) {
+    const failed = this.pending.find((note) => note.key === key && note.status === 'failed');
+    if (failed) this.needs.onUnsaved(failed.write, false);
     this.set(this.pending.filter((note) => note.key !== key));
   }
 

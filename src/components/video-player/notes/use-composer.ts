@@ -3,6 +3,7 @@ import { videoSrcOf } from '../../../shared/media-paths.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 import { Composer } from './composer.ts';
+import { keptDrafts } from './kept-drafts.ts';
 import { takePicture } from './take-picture.ts';
 import type { ClockLabel } from './use-note-clock.ts';
 
@@ -10,7 +11,8 @@ import type { ClockLabel } from './use-note-clock.ts';
 export function useComposer(page: ReviewProps, labelAt: (seconds: number) => ClockLabel) {
   const { match, snapshot, now, pen } = page;
   const { rounds } = useMatchFacts(match.path, snapshot);
-  const [composer] = useState(() => new Composer({ videoSrc: videoSrcOf(match.path), now }));
+  const videoSrc = videoSrcOf(match.path);
+  const [composer] = useState(() => new Composer({ videoSrc, now, kept: keptDrafts.get(videoSrc) }));
   useEffect(() => {
     const camera = { ...page, rounds, roundAt: (seconds: number) => labelAt(seconds).number };
     composer.setPage({ takePicture: (at) => takePicture(camera, at), pause: () => page.video?.pause() });
@@ -18,6 +20,14 @@ export function useComposer(page: ReviewProps, labelAt: (seconds: number) => Clo
   useEffect(() => pen.subscribe(() => composer.adopt()), [pen, composer]);
   // What is being written outlives the page as its draft.
   useEffect(() => () => composer.close(), [composer]);
+  useEffect(
+    () =>
+      composer.subscribe(() => {
+        const unsaved = composer.getUnsaved();
+        if (unsaved !== null) keptDrafts.follow(videoSrc, unsaved);
+      }),
+    [composer, videoSrc],
+  );
   const composition = useSyncExternalStore(composer.subscribe, composer.get);
   const draft = useSyncExternalStore(composer.subscribe, composer.getDraft);
   return { composer, composition, draft };

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo, useSyncExternalStore } from 'react';
 import { client, procedures, queryClient } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
+import { keptDrafts } from './kept-drafts.ts';
 import type { NoteRow } from './note-rows.ts';
 import { NotesStore } from './notes-store.ts';
 
@@ -20,6 +21,11 @@ export const notesStore = new NotesStore({
   now: () => Date.now(),
   addressOf: (picture) => URL.createObjectURL(new Blob([picture], { type: 'image/webp' })),
   forget: (address) => URL.revokeObjectURL(address),
+  // The list has it as long as the window is open; after that it is the video's draft.
+  onUnsaved({ videoSrc, timestamp: at, content: text, snapshot, drawing = [] }, isUnsaved) {
+    if (isUnsaved) keptDrafts.keepFailed(videoSrc, { at, text, snapshot, drawing });
+    else keptDrafts.dropFailed(videoSrc, at);
+  },
 });
 
 const noNotes: readonly NoteRow[] = [];
