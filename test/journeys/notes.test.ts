@@ -261,6 +261,6 @@ journey('a comment is pinned on the map, changed and answered', async ({ pc, app
   await changed.getByRole('button', { name: 'Reply' }).click();
   await page.getByRole('textbox', { name: 'Reply' }).fill('Will do');
   await page.keyboard.press('Enter');
-  await changed.getByText('Will do').waitFor();
-  expect(notes()).toMatchObject([{ replies: [{ content: 'Will do' }] }]);
+  await expect.poll(notes).toMatchObject([{ replies: [{ content: 'Will do' }] }]);
+  await changed.getByRole('list', { name: 'Replies' }).getByText('Will do').waitFor();
 });
