@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react';
+import { Suspense, useDeferredValue, useEffect } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { notices } from '../notices/notices.ts';
 import { idInAddress } from './addresses.ts';
@@ -32,6 +32,8 @@ function ReviewArea() {
   const location = useLocation();
   const id = pageAt(location) ?? 'home';
   const { matchList: MatchList } = panels;
+  // A match of the list may be clicked at any time.
+  useEffect(() => void pages.review.view.preload(), []);
   const room = !idInAddress(location.pathname) && <div className="w-73 shrink-0 border-r border-border bg-card" />;
   return (
     <>
@@ -51,13 +53,18 @@ const pageRoutes = (Object.keys(pages) as PageId[])
   .filter((id) => id !== 'home' && id !== 'review')
   .map((id) => <Route key={id} path={pageOf(id).path} element={<PageView id={id} />} />);
 
-/** The page of the address. While the next one loads, the last one stays. */
-export const PageArea = () => (
-  <Suspense>
-    <Routes>
-      <Route path={pages.review.path} element={<ReviewArea />} />
-      {pageRoutes}
-      <Route path="*" element={home} />
-    </Routes>
-  </Suspense>
-);
+/** The page of the address. While the code of the next one loads, the last one stays. */
+export function PageArea() {
+  const asked = useLocation();
+  const later = useDeferredValue(asked);
+  const isLoaded = pageOf(pageAt(asked) ?? 'home').view?.isLoaded();
+  return (
+    <Suspense>
+      <Routes location={isLoaded ? asked : later}>
+        <Route path={pages.review.path} element={<ReviewArea />} />
+        {pageRoutes}
+        <Route path="*" element={home} />
+      </Routes>
+    </Suspense>
+  );
+}

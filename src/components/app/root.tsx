@@ -12,7 +12,8 @@ const DropZone = screen(async () => (await import('../library/import/drop-zone.t
 export const Root = () => (
   <ViewErrorBoundary label="app" onReset={() => location.reload()}>
     <QueryClientProvider client={queryClient}>
-      <HashRouter>
+      {/* A playing video keeps React busy: a match opened as a transition would wait for seconds. */}
+      <HashRouter useTransitions={false}>
         <AppFrame />
       </HashRouter>
       <AfterPaint>
