@@ -12,9 +12,11 @@ import { figure, median } from './figure.ts';
 
 const wantedBytes = 2 * 1024 ** 3;
 const partSeconds = 20;
-const openings = 5;
+const openings = 7;
 /** How long people hold a mouse button. */
 const pressMs = 80;
+/** Past this a picture won't come any more. */
+const longestMs = 20_000;
 const seeks = 50;
 const redraws = 60;
 
@@ -72,158 +74,174 @@ function busyEvents(durationSeconds: number): MatchEvent[] {
 }
 
 const durationSeconds = await writeLongVideo();
-for (const name of ['busy', 'bare']) linkSync(videoPath, join(library, `${name}.mkv`));
-writeSidecar('long', []);
+
+/** A name of its own for the one file: browsers let one address wait for another of the same. */
+const addVideo = (name: string) => linkSync(videoPath, join(library, `${name}.mkv`));
+
+addVideo('busy');
 writeSidecar('busy', busyEvents(durationSeconds));
+for (let i = 0; i <= openings; i++) {
+  addVideo(`bare-${i}`);
+  addVideo(`match-${i}`);
+  writeSidecar(`match-${i}`, []);
+}
 
 const app = new BrowserApp(pc);
 await app.open();
 const { page } = app;
-await page.locator('nav [aria-current=page]').waitFor();
 
-// A name of its own: browsers let one address wait for another of the same.
-const bareSource = `/media/file-stream/${mediaAddressOf(join(library, 'bare.mkv')).replace('file-stream://file://', 'file//')}`;
+const sourceOf = (name: string) =>
+  `/media/file-stream/${mediaAddressOf(join(library, `${name}.mkv`)).replace('file-stream://file://', 'file//')}`;
 
-/** Until a new element that is given nothing but the file shows a picture. */
-const openBare = () =>
+/** Until a new element in the page's place, given nothing but the file, shows a picture in place of what played there. */
+const openBare = (name: string) =>
   page.evaluate(async (source) => {
     const start = performance.now();
+    const shown = document.querySelector<HTMLVideoElement>('[data-picture-box] video')!;
+    shown.pause();
     const video = document.createElement('video');
-    Object.assign(video.style, { position: 'fixed', inset: '0', width: '100%' });
-    video.preload = 'auto';
+    Object.assign(video.style, { position: 'absolute', inset: '0', width: '100%' });
     video.src = source;
-    document.body.append(video);
-    const shownAt = await new Promise<number>((resolve) => {
-      video.requestVideoFrameCallback(() => resolve(performance.now()));
-    });
+    shown.parentElement!.append(video);
+    video.play().catch(() => {});
+    await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+    const tookMs = performance.now() - start;
     video.remove();
     video.removeAttribute('src');
     video.load();
-    return shownAt - start;
-  }, bareSource);
+    await shown.play();
+    return tookMs;
+  }, sourceOf(name));
 
-/** From a press until a picture, or the one of this moment, is there; `press` runs once the page listens. */
-async function pictureAfter(press: () => Promise<void>, seconds?: number) {
-  await page.evaluate((wanted) => {
-    const waiting = window as { shown?: Promise<number> };
-    waiting.shown = new Promise((resolve) => {
-      const onPress = () => {
-        const start = performance.now();
-        const wait = () => {
-          // The last one: an older may still be fading away.
-          const video = Array.from(
-            document.querySelectorAll<HTMLVideoElement>('[data-picture-box] [data-video-path$="long.mkv"]'),
-          ).at(-1);
-          if (!video) return void requestAnimationFrame(wait);
-          video.requestVideoFrameCallback((_, { mediaTime }) => {
-            // A press is exact to a pixel of the bar, not to a frame.
-            if (wanted === undefined || Math.abs(mediaTime - wanted) < 5) resolve(performance.now() - start);
-            else wait();
-          });
+/** From a press until the page shows a picture of this match, or the one of this moment of it. */
+async function pictureAfter(press: () => Promise<void>, name: string, seconds?: number) {
+  await page.evaluate(
+    ([ending, wanted, limitMs]) => {
+      const waiting = window as { shown?: Promise<number> };
+      waiting.shown = new Promise((resolve, reject) => {
+        const onPress = () => {
+          const start = performance.now();
+          window.setTimeout(() => reject(new Error(`No picture of ${ending}`)), limitMs);
+          const wait = () => {
+            const video = document.querySelector<HTMLVideoElement>(`[data-picture-box] [data-video-path$="${ending}"]`);
+            if (!video) return void requestAnimationFrame(wait);
+            video.requestVideoFrameCallback((_, { mediaTime }) => {
+              // A press is exact to a pixel of the bar, not to a frame.
+              if (wanted === undefined || Math.abs(mediaTime - wanted) < 5) resolve(performance.now() - start);
+              else wait();
+            });
+          };
+          wait();
         };
-        wait();
-      };
-      window.addEventListener('pointerdown', onPress, { capture: true, once: true });
-    });
-  }, seconds);
+        window.addEventListener('pointerdown', onPress, { capture: true, once: true });
+      });
+    },
+    [`/${name}.mkv`, seconds, longestMs] as const,
+  );
   await press();
   return page.evaluate(() => (window as { shown?: Promise<number> }).shown!);
 }
 
 const clickMatch = (name: string) => page.locator(`[data-row-id=${name}]`).click({ delay: pressMs });
-const openMatch = () => pictureAfter(() => clickMatch('long'));
 
-await clickMatch('busy');
-await setTimeout(1000);
-// The list folds away beside an open match unless it is pinned.
-if (!(await page.locator('[data-row-id=long]').isVisible())) await page.keyboard.press('Control+b');
-const bare: number[] = [];
-const opened: number[] = [];
-for (let i = 0; i < openings; i++) {
-  bare.push(await openBare());
-  await setTimeout(300);
-  opened.push(await openMatch());
+async function measureFirstFrames() {
   await clickMatch('busy');
-  await setTimeout(1000);
+  // The list would slide over the match and its bar.
+  await page.keyboard.press('Control+b');
+  await setTimeout(1500);
+  const bare: number[] = [];
+  const opened: number[] = [];
+  for (let i = 0; i < openings; i++) {
+    await setTimeout(500);
+    bare.push(await openBare(`bare-${i}`));
+    await setTimeout(500);
+    opened.push(await pictureAfter(() => clickMatch(`match-${i}`), `match-${i}`));
+  }
+  figure({ name: 'first frame', value: median(opened), unit: 'ms', against: median(bare) });
 }
-figure({ name: 'first frame', value: median(opened), unit: 'ms', against: median(bare) });
 
-await openMatch();
-await page.evaluate((source) => {
-  document.querySelector<HTMLVideoElement>('[data-video-path$="long.mkv"]')!.pause();
-  const video = document.createElement('video');
-  video.id = 'bare';
-  Object.assign(video.style, { position: 'fixed', right: '0', top: '0', width: '400px' });
-  video.preload = 'auto';
-  video.src = source;
-  document.body.append(video);
-}, bareSource);
-await setTimeout(1000);
-
-/** Anywhere but at the very ends. */
-const placeOf = (turns: number) => (turns % 1) * 0.96 + 0.02;
-
-const track = page.getByRole('slider', { name: 'Place in the video' });
-await track.waitFor();
-const box = (await track.boundingBox())!;
-const bareSeeks: number[] = [];
-const barSeeks: number[] = [];
-for (let i = 0; i < seeks; i++) {
-  // Spread over the whole video without any order, the same at each run.
-  const fraction = placeOf(i * 0.618_034);
-  const x = box.x + 12 + fraction * (box.width - 24);
-  barSeeks.push(await pictureAfter(() => page.mouse.click(x, box.y + box.height / 2), fraction * durationSeconds));
-  await setTimeout(100);
-  bareSeeks.push(
-    await page.evaluate(
-      (seconds) =>
-        new Promise<number>((resolve) => {
-          const video = document.querySelector<HTMLVideoElement>('#bare')!;
-          const start = performance.now();
-          video.requestVideoFrameCallback(() => resolve(performance.now() - start));
-          video.currentTime = seconds;
-        }),
-      // Elsewhere: what one element has read from the file, the other needn't.
-      placeOf(i * 0.618_034 + 0.5) * durationSeconds,
-    ),
-  );
-}
-figure({ name: 'seek', value: median(barSeeks), unit: 'ms', against: median(bareSeeks) });
-await page.evaluate(() => document.querySelector('#bare')!.remove());
-
-// What the page's thread works out for a bar of another width: scripts, styles and layout. Painting is the browser's.
-await page.evaluate(() => (location.hash = '#/review/busy'));
-await page.locator('[data-marker]').first().waitFor();
-await setTimeout(1500);
-const session = await page.context().newCDPSession(page);
-await session.send('Performance.enable');
-const busyMs = async () => {
-  const { metrics } = await session.send('Performance.getMetrics');
-  const work = metrics.filter(({ name }) => /^(Script|RecalcStyle|Layout)Duration$/.test(name));
-  return work.reduce((sum, { value }) => sum + value * 1000, 0);
-};
-const perFrame = async (stepPx: number) => {
-  const before = await busyMs();
+async function measureSeeks() {
+  const name = `match-${openings}`;
+  await pictureAfter(() => clickMatch(name), name);
   await page.evaluate(
-    async ([times, step]) => {
-      const section = document.querySelector<HTMLElement>('[aria-label=Timeline]')!;
-      for (let i = 0; i < times!; i++) {
-        section.style.marginRight = `${(i % 8) * step!}px`;
-        await new Promise(requestAnimationFrame);
-        await new Promise(requestAnimationFrame);
-      }
+    async (source) => {
+      document.querySelector<HTMLVideoElement>('[data-picture-box] video')!.pause();
+      const video = document.createElement('video');
+      video.id = 'bare';
+      Object.assign(video.style, { position: 'fixed', right: '0', top: '0', width: '400px' });
+      video.src = source;
+      document.body.append(video);
+      await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
     },
-    [redraws, stepPx],
+    sourceOf(`bare-${openings}`),
   );
-  return ((await busyMs()) - before) / redraws;
-};
-const redrawn: number[] = [];
-const still: number[] = [];
-for (let i = 0; i < 5; i++) {
-  still.push(await perFrame(0));
-  redrawn.push(await perFrame(7));
-}
-figure({ name: 'bar of 40 rounds with 300 events drawn anew', value: median(redrawn) - median(still), unit: 'ms' });
 
-await app.close();
-await pc.remove();
+  const box = (await page.getByRole('slider', { name: 'Place in the video' }).boundingBox())!;
+  const bare: number[] = [];
+  const pressed: number[] = [];
+  for (let i = 0; i < seeks; i++) {
+    // Spread over the whole video without any order, the same at each run; not to its very ends.
+    const fraction = ((i * 0.618_034) % 1) * 0.96 + 0.02;
+    const x = box.x + 12 + fraction * (box.width - 24);
+    const press = () => page.mouse.click(x, box.y + box.height / 2);
+    pressed.push(await pictureAfter(press, name, fraction * durationSeconds));
+    bare.push(
+      await page.evaluate(async () => {
+        const { currentTime } = document.querySelector<HTMLVideoElement>('[data-picture-box] video')!;
+        const video = document.querySelector<HTMLVideoElement>('#bare')!;
+        const start = performance.now();
+        video.currentTime = currentTime;
+        await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+        return performance.now() - start;
+      }),
+    );
+  }
+  figure({ name: 'seek', value: median(pressed), unit: 'ms', against: median(bare) });
+  await page.evaluate(() => document.querySelector('#bare')!.remove());
+}
+
+/** What the page's thread works out for a bar of another width: scripts, styles and layout. Painting is the browser's. */
+async function measureBar() {
+  await page.evaluate(() => (location.hash = '#/review/busy'));
+  await page.locator('[data-marker]').first().waitFor();
+  await page.evaluate(() => document.querySelector<HTMLVideoElement>('[data-picture-box] video')!.pause());
+  await setTimeout(1500);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const busyMs = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    const work = metrics.filter(({ name }) => /^(Script|RecalcStyle|Layout)Duration$/.test(name));
+    return work.reduce((sum, { value }) => sum + value * 1000, 0);
+  };
+  const perFrame = async (stepPx: number) => {
+    const before = await busyMs();
+    await page.evaluate(
+      async ([times, step]) => {
+        const section = document.querySelector<HTMLElement>('[aria-label=Timeline]')!;
+        for (let i = 0; i < times!; i++) {
+          section.style.marginRight = `${(i % 8) * step!}px`;
+          await new Promise(requestAnimationFrame);
+          await new Promise(requestAnimationFrame);
+        }
+      },
+      [redraws, stepPx],
+    );
+    return ((await busyMs()) - before) / redraws;
+  };
+  const redrawn: number[] = [];
+  const still: number[] = [];
+  for (let i = 0; i < 5; i++) {
+    still.push(await perFrame(0));
+    redrawn.push(await perFrame(7));
+  }
+  figure({ name: 'bar of 40 rounds with 300 events drawn anew', value: median(redrawn) - median(still), unit: 'ms' });
+}
+
+try {
+  await measureFirstFrames();
+  await measureSeeks();
+  await measureBar();
+} finally {
+  await app.close();
+  await pc.remove();
+}

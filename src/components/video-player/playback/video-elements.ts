@@ -12,7 +12,8 @@ export function createVideo(): HTMLVideoElement {
   const video = document.createElement('video');
   // Its pictures may be copied into notes then, also where the file comes from another address than the page.
   video.crossOrigin = 'anonymous';
-  video.preload = 'auto';
+  // With 'auto' the browser reads far ahead before it shows anything: a long match opened twice as slowly.
+  video.preload = 'metadata';
   video.playsInline = true;
   video.disablePictureInPicture = true;
   video.tabIndex = -1;
