@@ -1,4 +1,4 @@
-import { Suspense, useDeferredValue, useEffect } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { notices } from '../notices/notices.ts';
 import { idInAddress } from './addresses.ts';
@@ -56,11 +56,21 @@ const pageRoutes = (Object.keys(pages) as PageId[])
 /** The page of the address. While the code of the next one loads, the last one stays. */
 export function PageArea() {
   const asked = useLocation();
-  const later = useDeferredValue(asked);
-  const isLoaded = pageOf(pageAt(asked) ?? 'home').view?.isLoaded();
+  const [shown, setShown] = useState(asked);
+  const { view } = pageOf(pageAt(asked) ?? 'home');
+  const isLoaded = !view || view.isLoaded();
+  if (isLoaded && shown !== asked) setShown(asked);
+  useEffect(() => {
+    if (isLoaded) return undefined;
+    let isLeft = false;
+    void view?.preload().then(() => !isLeft && setShown(asked));
+    return () => {
+      isLeft = true;
+    };
+  }, [asked, view, isLoaded]);
   return (
     <Suspense>
-      <Routes location={isLoaded ? asked : later}>
+      <Routes location={shown}>
         <Route path={pages.review.path} element={<ReviewArea />} />
         {pageRoutes}
         <Route path="*" element={home} />

@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import { Link, Navigate, useParams } from 'react-router';
 import { ViewErrorBoundary } from '../app/view-error-boundary.tsx';
 import { cx } from '../kit/class-names.ts';
@@ -31,7 +32,9 @@ export function SettingsPage() {
       <div className="overflow-y-auto">
         <div className="mx-auto w-180 max-w-[calc(100%-24px)] py-6">
           <ViewErrorBoundary label={`settings-${id}`} resetKey={id}>
-            <View />
+            <Suspense>
+              <View />
+            </Suspense>
           </ViewErrorBoundary>
         </div>
       </div>
