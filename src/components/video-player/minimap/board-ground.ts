@@ -56,7 +56,8 @@ export class BoardGround {
   }
 }
 
-function drawGround(ctx: CanvasRenderingContext2D, view: GroundView) {
+/** For a single painting: to make a canvas takes longer than to draw on it. */
+export function drawGround(ctx: CanvasRenderingContext2D, view: GroundView) {
   const { radar, scale, left, top, backgroundAlpha, palette, map, hasWords } = view;
   ctx.resetTransform();
   ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height);

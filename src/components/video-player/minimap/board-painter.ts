@@ -1,5 +1,5 @@
 import { type RadarCalibration, radarSizePx } from '../../../shared/maps/radar-calibration.ts';
-import { BoardGround } from './board-ground.ts';
+import { BoardGround, drawGround } from './board-ground.ts';
 import type { LabelBox } from './label-placement.ts';
 import type { BoardFrame, BoardTransform } from './layer-context.ts';
 import { LosRaster } from './los-raster.ts';
@@ -33,6 +33,12 @@ export class BoardPainter {
   private readonly smokes = new SmokeLayer();
   private readonly tagMemory = createTagMemory();
   private level = 0;
+  /** Nothing of its ground is needed again. */
+  private readonly paintsOnce: boolean;
+
+  constructor({ paintsOnce = false } = {}) {
+    this.paintsOnce = paintsOnce;
+  }
 
   /** Some smoke isn't as large yet as at the painted tick. */
   get isGrowing() {
@@ -57,7 +63,9 @@ export class BoardPainter {
     const place = { cal, level, frame, scale, left, top, palette };
     const backgroundAlpha = isFull ? 1 : 0.88;
     const pixelRatio = frame.side / cssSide;
-    this.ground.draw(ctx, { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull });
+    const ground = { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull };
+    if (this.paintsOnce) drawGround(ctx, ground);
+    else this.ground.draw(ctx, ground);
     if (radar && layers.seen) {
       const s = frame.side / radarSizePx;
       this.los.setBoardView({ scale: scale / s, x: left, y: top });

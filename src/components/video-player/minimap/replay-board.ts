@@ -268,7 +268,7 @@ export class ReplayBoard {
   renderFrame(canvas: HTMLCanvasElement, { round, tick, videoSeconds, region, pin }: BoardFrameRequest) {
     const { inputs, mapPlace } = this;
     if (!inputs || !mapPlace) return;
-    const ctx = canvas.getContext('2d')!;
+    const ctx = canvas.getContext('2d', { willReadFrequently: true })!;
     const side = Math.max(canvas.width, canvas.height);
     const scale = canvas.width / (region.x1 - region.x0);
     const look = {
@@ -283,7 +283,7 @@ export class ReplayBoard {
       animationSeconds: videoSeconds,
       clockSeconds: videoSeconds,
     };
-    new BoardPainter().paint(ctx, { ...inputs, mode: 'full' }, look);
+    new BoardPainter({ paintsOnce: true }).paint(ctx, { ...inputs, mode: 'full' }, look);
     if (!pin) return;
     const [x, y] = [look.left + pin.x * scale, look.top + pin.y * scale];
     drawPinMark(ctx, x, y, (pinPx * side) / pictureSidePx, inputs.palette);
