@@ -38,10 +38,10 @@ const { client, address } = await connectPage(app);
 browser = openBrowser(address, pc.profile);
 const openedAt = Date.now();
 browser?.once('exit', (code) => {
-  if (code && Date.now() - openedAt < 5000) say(`No window can open here. Look at ${address}`);
+  if (code && Date.now() - openedAt < 5000) say(`No window can open here. Look at ${address}. Ctrl+C ends.`);
   else void end();
 });
-say(browser ? 'Tolvanex is open. Close its window to end.' : `Open ${address} in a browser. Ctrl+C ends.`);
+if (!browser) say(`Open ${address} in a browser. Ctrl+C ends.`);
 
 /** The first match of the library that is as far as that. */
 const matchThat = (isReady: (match: LibraryVideo) => boolean) =>
@@ -59,6 +59,7 @@ const matchThat = (isReady: (match: LibraryVideo) => boolean) =>
   });
 
 await setTimeout(2000);
+if (browser?.exitCode === null) say('Tolvanex is open. Close its window to end.');
 await pc.game.start();
 const seconds = Math.round(played.ticks / tickrate);
 say(

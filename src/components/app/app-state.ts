@@ -1,5 +1,6 @@
 import type { DiskStatus } from '../../shared/records/disk-status.ts';
 import type { GameState, SessionIgnoreStatus } from '../../shared/records/game-state.ts';
+import type { ProcessingStatus } from '../../shared/records/processing-status.ts';
 import { client } from './rpc/procedures.ts';
 import { sharedSubscription } from './shared-subscription.ts';
 
@@ -15,4 +16,9 @@ export const useIgnoreStatus = sharedSubscription<SessionIgnoreStatus>('app.igno
 
 export const useDiskStatus = sharedSubscription<DiskStatus>('disk.monitor', (observer) =>
   client.disk.monitor.subscribe(undefined, observer),
+);
+
+/** How far the match that was played last is on its way into the library. */
+export const useSaveStatus = sharedSubscription<ProcessingStatus>('video.saveStatus', (observer) =>
+  client.video.saveStatus.subscribe(undefined, observer),
 );

@@ -1,5 +1,6 @@
 import { Suspense } from 'react';
 import { useOpenMatch } from '../library/open-match.ts';
+import { useSaveStatus } from './app-state.ts';
 import { screen } from './screen.tsx';
 import { useLiveStatus } from './top-bar/use-live-status.ts';
 
@@ -10,10 +11,13 @@ void MatchReview.preload();
 /** Apart: what the game reports must not draw a whole match again. */
 function NoMatches() {
   const { lead } = useLiveStatus();
+  const isSaving = useSaveStatus.useSelect((save) => save?.isProcessing);
   return (
     <section className="p-6">
       <h1 className="text-head">Your matches land here</h1>
-      <p className="mt-2 max-w-110 text-base text-muted-foreground">{lead}</p>
+      <p className="mt-2 max-w-110 text-base text-muted-foreground">
+        {isSaving ? "Tolvanex is cutting your POV out of Steam's recording. It lands here in a moment." : lead}
+      </p>
     </section>
   );
 }

@@ -13,13 +13,13 @@ import { treeRows } from '../../kit/tree/tree-rows.ts';
 import { coachingLinkScope } from '../tree/coaching-scope.ts';
 import { isMatch } from '../tree/display-tree.ts';
 import { AccountLine } from './account-line.tsx';
-import { CatchupLine } from './catchup-line.tsx';
 import { DeleteFolderDialog } from './delete-folder-dialog.tsx';
 import { listPlace } from './list-pin.tsx';
 import { AddMenu, SortMenu } from './list-tools.tsx';
 import { listView } from './list-view.ts';
 import { liveLink } from './live-link.ts';
 import { MatchTree } from './match-tree.tsx';
+import { SavingLine } from './saving-line.tsx';
 import { StatusLine } from './status-line.tsx';
 import { useShownLibrary } from './use-shown-library.ts';
 
@@ -117,7 +117,7 @@ export function MatchList() {
           )}
         </div>
       )}
-      <CatchupLine />
+      <SavingLine />
       <StatusLine className="min-h-8 border-t border-border py-1 pr-1 pl-3" />
       <AccountLine />
       <DeleteFolderDialog />

@@ -1,4 +1,4 @@
-import { type PointerEvent, useState } from 'react';
+import { type PointerEvent, useEffect, useState } from 'react';
 import { nearestMark, type TrackMark } from './track-marks.ts';
 
 /** Further than this a press on a mark has become a drag along the bar. */
@@ -15,6 +15,13 @@ type Options = {
 export function useTrackPointer({ marks, secondsAt, onSeek, onMark }: Options) {
   const [near, setNear] = useState<TrackMark>();
   const [pressedAtPx, setPressedAtPx] = useState<number>();
+  // Whoever goes on by keyboard has left the pointer lying there: its card would cover what they do.
+  useEffect(() => {
+    if (!near) return undefined;
+    const leave = () => setNear(undefined);
+    window.addEventListener('keydown', leave);
+    return () => window.removeEventListener('keydown', leave);
+  }, [near]);
 
   const placeOf = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
     const { left, top, width } = currentTarget.getBoundingClientRect();
