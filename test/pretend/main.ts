@@ -38,7 +38,7 @@ const { client, address } = await connectPage(app);
 browser = openBrowser(address, pc.profile);
 const openedAt = Date.now();
 browser?.once('exit', (code) => {
-  if (code && Date.now() - openedAt < 5000) say(`No window can open here. Look at ${address}. Ctrl+C ends.`);
+  if (code && Date.now() - openedAt < 5000) say(`No window can open here. Open ${address} in a browser. Ctrl+C ends.`);
   else void end();
 });
 if (!browser) say(`Open ${address} in a browser. Ctrl+C ends.`);

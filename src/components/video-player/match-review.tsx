@@ -21,6 +21,9 @@ import { useReplayView } from './view/use-replay-view.ts';
 
 type MatchReviewProps = { match: LibraryVideo; host?: ReviewHost };
 
+// The board can come once the recording plays; a panel that comes later makes the page jump.
+void reviewParts.notes?.preload();
+
 const alone: ReviewHost = {};
 
 /** One match: its recording, the board, and its time along the bar. Each part keeps a model of its own. */
