@@ -36,7 +36,10 @@ export const isReachedByKeyboard = (target: EventTarget) => !isFollowing || targ
 export const pressesFocusedControl = ({ key, target }: KeyboardEvent) =>
   (key === ' ' || key === 'Enter') && target === reachedByKeyboard && target !== document.body;
 
-/** Takes the focus from a control that was clicked, before the key that follows draws a ring around it. */
-export function leaveClickedControl({ target }: KeyboardEvent) {
-  if (target instanceof HTMLElement && target !== reachedByKeyboard) target.blur();
+/** Keeps the ring of `:focus-visible` away from a control that was only clicked, until the focus leaves it. */
+export function hideRingOfClicked({ target }: KeyboardEvent) {
+  if (!(target instanceof HTMLElement) || target === document.body || target === reachedByKeyboard) return;
+  if ('clicked' in target.dataset) return;
+  target.dataset.clicked = '';
+  target.addEventListener('blur', () => delete target.dataset.clicked, { once: true });
 }

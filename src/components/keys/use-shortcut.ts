@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { followFocus, isLayerOpen, isTextEntry, leaveClickedControl, pressesFocusedControl } from './key-target.ts';
+import { followFocus, hideRingOfClicked, isLayerOpen, isTextEntry, pressesFocusedControl } from './key-target.ts';
 import { keybindsStore } from './keybinds-store.ts';
 import type { ActionId } from './shortcuts.ts';
 
@@ -16,7 +16,7 @@ export function useShortcut(id: ActionId, run: (event: KeyboardEvent) => void, o
     if (event.defaultPrevented || !keybindsStore.matches(event, id)) return;
     if (isTextEntry(event.target) || pressesFocusedControl(event) || isLayerOpen()) return;
     event.preventDefault();
-    leaveClickedControl(event);
+    hideRingOfClicked(event);
     if (repeats || !event.repeat) run(event);
   });
   useEffect(() => {
