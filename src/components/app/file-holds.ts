@@ -26,6 +26,14 @@ function recordOf(video: HTMLVideoElement, src: string): Kept {
   return { video, src, videoPath: dataset.videoPath, time, rate, playing: !paused };
 }
 
+let reads = 0;
+
+/** The same file under a name of its own: browsers keep what they have read of an address, and would mix old with new. */
+function addressToReadAnew(src: string) {
+  const plain = src.replace(/[#&]read=\d+$/, '');
+  return `${plain}${plain.includes('#') ? '&' : '#'}read=${++reads}`;
+}
+
 /** Lets go of files that the main process replaces or deletes, and goes on playing once it is done. */
 export class OpenFiles {
   private readonly held = new Map<string, Kept[]>();
@@ -93,6 +101,6 @@ export class OpenFiles {
     };
     this.opening.set(video, { record, stop });
     for (const event of ['loadedmetadata', 'error']) video.addEventListener(event, settle, { signal: settled.signal });
-    video.src = src;
+    video.src = addressToReadAnew(src);
   }
 }

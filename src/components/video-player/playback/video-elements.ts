@@ -27,7 +27,8 @@ export function playPath(video: HTMLVideoElement, path: string | undefined) {
   else video.dataset.videoPath = path;
   if ((path !== undefined && video.dataset.progressivePov === path) || releasedVideos.has(video)) return;
   const address = path === undefined ? null : mediaUrl(playableAddress(videoSrcOf(path)));
-  if (address === video.getAttribute('src')) return;
+  // A file that was rewritten meanwhile has a mark behind its address.
+  if (address === (video.getAttribute('src')?.split('#')[0] ?? null)) return;
   if (address) video.src = address;
   else {
     video.removeAttribute('src');
