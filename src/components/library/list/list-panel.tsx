@@ -7,6 +7,7 @@ import { MatchList } from './match-list.tsx';
 
 const openAfterMs = 120;
 const closeAfterMs = 300;
+const chosenForMs = 1000;
 
 /** The keyboard is at work in it: the pointer may be anywhere. */
 const isTypedIn = (panel: Element | null) => panel?.querySelector('[data-keys], input:focus') !== null;
@@ -23,6 +24,12 @@ export function ListPanel() {
   useShortcut('view.toggleSidebar', togglePin, { enabled: isOverMatch });
   useEffect(() => () => clearTimeout(timer.current), []);
   useEffect(() => listPlace.setState({ isHidden }), [isHidden]);
+  // Whoever has chosen a match beside home wants to see all of it, unless a key has more to do in the list.
+  useEffect(() => {
+    if (!isOverMatch) return;
+    clearTimeout(timer.current);
+    timer.current = window.setTimeout(() => setIsOut(isLayerOpen() || isTypedIn(panel.current)), chosenForMs);
+  }, [isOverMatch]);
 
   const comeOut = () => {
     clearTimeout(timer.current);

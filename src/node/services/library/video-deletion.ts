@@ -20,6 +20,8 @@ type Needs = {
   log: AppLog;
 };
 
+const forgottenAfterMs = 5000;
+
 /** Deletes matches and clips, with all that the app keeps about them. */
 export class VideoDeletion {
   private readonly needs: Needs;
@@ -52,12 +54,13 @@ export class VideoDeletion {
     const release = holds.hold(videoPath);
     try {
       await deleteWithRetry(videoPath, log.debug);
+      // Until the window shows another match, it would open the file that is gone.
+      setTimeout(release, forgottenAfterMs).unref();
     } catch (error) {
+      release();
       log.error(`Could not delete ${videoPath}:`, error);
       if (!isBusyError(error)) throw error;
       throw new Error(`Another app has ${name} open. Close it there and try again.`, { cause: error });
-    } finally {
-      release();
     }
     const folder = dirname(videoPath);
     const files = await readdir(folder).catch(() => []);
