@@ -25,6 +25,7 @@ export type ExtractedPlayer = {
   teamNum: number;
   /** Every change of team, the first one included. */
   teams: { tick: number; teamNum: number }[];
+  /** Other players who played this one, as a human does with a bot. */
   controlledBy: ({ steamId: string } & TickSpan)[];
 };
 

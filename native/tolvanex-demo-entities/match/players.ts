@@ -1,18 +1,10 @@
-import type { TickSpan } from '../../../src/shared/records/basics.ts';
+import type { ExtractedPlayer } from '../match-extract.ts';
 import type { EntityWatcher } from '../recording/entities.ts';
 import type { Entity, EntityClass } from '../recording/entity-class.ts';
 import type { RecordingReader } from '../recording/recording-reader.ts';
 import { noHandle } from './fields.ts';
 
-export type Player = {
-  steamId: string;
-  name: string;
-  isBot: boolean;
-  teamNum: number;
-  /** Every team the player was on, from that tick on. */
-  teams: { tick: number; teamNum: number }[];
-  /** Other players who played this one, as a human does with a bot. */
-  controlledBy: ({ steamId: string } & TickSpan)[];
+export type Player = ExtractedPlayer & {
   controller: Entity;
   /** The player's own body, whoever plays it. */
   body: Entity | undefined;
