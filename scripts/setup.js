@@ -13,6 +13,8 @@ const installedLock = join(modules, '.installed-lock.json');
 export const env = {
   ...process.env,
   PATH: [join(modules, 'node', 'bin'), join(modules, '.bin'), process.env.PATH].join(delimiter),
+  // Whatever starts again and again is compiled once.
+  NODE_COMPILE_CACHE: join(modules, '.cache', 'compiled'),
 };
 
 /** Standard output belongs to the command that follows: a program may be reading it. */

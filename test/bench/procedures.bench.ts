@@ -9,11 +9,13 @@ import { figure, median } from './figure.ts';
 
 const calls = 2000;
 const rounds = 9;
+/** Both sides are compiled by then: before, the figure would tell of the compiler. */
+const warmingCalls = 50_000;
 
 type Ask = () => Promise<unknown>;
 
 /** Microseconds for one call, with so many on their way at once. */
-async function callMicroseconds(ask: Ask, inFlight: number) {
+async function callMicroseconds(ask: Ask, inFlight: number, calls: number) {
   const startMs = performance.now();
   for (let done = 0; done < calls; done += inFlight) await Promise.all(Array.from({ length: inFlight }, ask));
   return ((performance.now() - startMs) * 1000) / calls;
@@ -44,10 +46,10 @@ const askApp: Ask = () => page.client.app.version.query();
 
 for (const inFlight of [1, 100]) {
   const [own, against]: [number[], number[]] = [[], []];
-  // The first round warms both sides up.
-  for (let round = 0; round <= rounds; round++) {
-    const [app, echoed] = [await callMicroseconds(askApp, inFlight), await callMicroseconds(askBare, inFlight)];
-    if (round > 0) own.push(app) && against.push(echoed);
+  for (const ask of [askApp, askBare]) await callMicroseconds(ask, inFlight, warmingCalls);
+  for (let round = 0; round < rounds; round++) {
+    own.push(await callMicroseconds(askApp, inFlight, calls));
+    against.push(await callMicroseconds(askBare, inFlight, calls));
   }
   const name = inFlight === 1 ? 'procedure call, one after another' : `procedure call, ${inFlight} in flight`;
   figure({ name, value: median(own), unit: 'µs', against: median(against) });

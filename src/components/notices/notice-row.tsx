@@ -1,5 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
+import { formatClock } from '../../shared/format-date.ts';
 import { Button, IconButton } from '../kit/button.tsx';
 import { NoticeIcon } from '../kit/notice-line.tsx';
 import { ProgressBar } from '../kit/progress.tsx';
@@ -7,8 +8,6 @@ import { tipAttribute } from '../kit/tip.ts';
 import { bandOf, type Notice } from './notice.ts';
 import { canRun, runNoticeAction } from './notice-action.ts';
 import { notices } from './notices.ts';
-
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
 
 /** One notice of the list, in its own words: outside text is never markup. */
 export function NoticeRow({ notice, go }: { notice: Notice; go(address: string): void }) {
@@ -43,7 +42,7 @@ export function NoticeRow({ notice, go }: { notice: Notice; go(address: string):
         )}
       </div>
       {bandOf(notice) === 'done' && (
-        <span className="py-1 font-stretch-semi-condensed text-muted-foreground">{clock.format(updatedAt)}</span>
+        <span className="py-1 font-stretch-semi-condensed text-muted-foreground">{formatClock(updatedAt)}</span>
       )}
       {tone !== 'working' && (
         <IconButton

@@ -1,7 +1,7 @@
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { matchName, matchTime } from '../match-facts.ts';
 
-const date = new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'long', year: 'numeric' });
+let date: Intl.DateTimeFormat | undefined;
 const known = new WeakMap<LibraryVideo, string>();
 
 function searchText(video: LibraryVideo) {
@@ -10,6 +10,7 @@ function searchText(video: LibraryVideo) {
     const { name, metadata, demo, povPlayerName, proMatch } = video;
     const { ctScore, tScore, mapName } = metadata;
     const scores = `${ctScore}-${tScore} ${tScore}-${ctScore}`;
+    date ??= new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'long', year: 'numeric' });
     const when = date.format(matchTime(video));
     const parts = [matchName(video), mapName, name, scores, when, demo?.source, povPlayerName];
     text = [...parts, proMatch?.eventName, ...(proMatch?.teamNames ?? [])].join('\n').toLowerCase();

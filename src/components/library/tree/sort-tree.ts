@@ -4,7 +4,12 @@ import { isMatch, type LibraryTreeNode } from './display-tree.ts';
 
 export type SortMode = 'manual' | 'newest' | 'oldest' | 'name';
 
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+let collator: Intl.Collator | undefined;
+const byName = (a: LibraryTreeNode, b: LibraryTreeNode) => {
+  // Made when first needed: few starts of the window do, and it takes 10 ms.
+  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  return collator.compare(a.text, b.text);
+};
 
 /** A folder counts as old as its oldest match, or as new as its newest one. */
 function timesOf(nodes: readonly LibraryTreeNode[], mode: SortMode) {
@@ -31,7 +36,6 @@ function timesOf(nodes: readonly LibraryTreeNode[], mode: SortMode) {
 /** Folders stay before matches, whatever the order. */
 export function sortLibraryTree(nodes: readonly LibraryTreeNode[], mode: SortMode): readonly LibraryTreeNode[] {
   if (mode === 'manual') return nodes;
-  const byName = (a: LibraryTreeNode, b: LibraryTreeNode) => collator.compare(a.text, b.text);
   if (mode === 'name') return orderByParent(nodes.toSorted(byName));
   const timeOf = timesOf(nodes, mode);
   const direction = mode === 'oldest' ? 1 : -1;

@@ -1,3 +1,4 @@
+import { formatClock } from '../../../shared/format-date.ts';
 import { panelParts } from './panel-parts.ts';
 
 /** How the notes of a match get to the user's coach. */
@@ -11,15 +12,13 @@ export type Delivery = {
   error?: string;
 };
 
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
-
 function deliveryWords({ coachName, peerName, status, sentAt, retryDue, error }: Delivery): string {
   const name = peerName || coachName;
   switch (status) {
     case 'sending':
       return `Sending to ${name}`;
     case 'sent':
-      return sentAt === undefined ? `Sent to ${name}` : `Sent to ${name} at ${clock.format(sentAt)}`;
+      return sentAt === undefined ? `Sent to ${name}` : `Sent to ${name} at ${formatClock(sentAt)}`;
     case 'failed':
       if (retryDue) return `Couldn't send notes to ${name}. Trying again soon.`;
       return error || `Couldn't send notes to ${name}.`;

@@ -1,11 +1,15 @@
 import { PencilSimpleIcon, TrashIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
+import { formatClock, formatDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
 import { fieldClass } from '../../kit/text-field.tsx';
 import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
-import { replyTime } from './reply-time.ts';
+
+/** The hour for today, the day for anything older. */
+const replyTime = (timeMs: number) =>
+  (new Date(timeMs).toDateString() === new Date().toDateString() ? formatClock : formatDay)(timeMs);
 
 type ReplyFieldProps = { label: string; initial?: string; onSave(content: string): Promise<boolean>; onClose(): void };
 

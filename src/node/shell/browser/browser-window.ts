@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { ShellWindow, WindowOptions } from '../desktop-shell.ts';
 import { openBrowser } from './browser-program.ts';
 import { GuardedServer } from './guarded-server.ts';
@@ -16,6 +17,9 @@ type Options = {
 const reloadMs = 2000;
 /** A browser that ran already takes the window over and leaves us without a process to watch. */
 const firstPageMs = 20_000;
+
+/** The same at every start: a browser keeps the compiled scripts of an address. */
+const portOf = (profile: string) => 49_152 + (createHash('sha1').update(profile).digest().readUInt16LE() >> 2);
 
 /** The window as a page in an installed browser. */
 export class BrowserWindow {
@@ -42,7 +46,7 @@ export class BrowserWindow {
       onSocket: (socket, request) => pages.add(socket, request.socket, { onPort, bridge }),
       onFailure: (what, error) => console.error(`The window's request ${what} failed:`, error),
     });
-    await this.server.listen();
+    await this.server.listen(portOf(this.options.profile));
     if (!this.options.startBrowser) this.sayAddress();
     else if (shown) this.startBrowser();
     return {

@@ -22,7 +22,7 @@ import { KeptFiles, safeFileName } from './kept-files.ts';
 const folder = mkdtempSync(join(tmpdir(), 'tolvanex-guard-'));
 const files = new KeptFiles(folder);
 const failures: string[] = [];
-const server = new GuardedServer({
+const routes: ConstructorParameters<typeof GuardedServer>[0] = {
   page: serveWindowFiles(join(folder, 'window')),
   media: {
     'file-stream': async ({ url, headers }) => new Response(`${url} ${headers.get('range')}`, { status: 206 }),
@@ -31,7 +31,8 @@ const server = new GuardedServer({
   keepFile: (...file) => files.keep(...file),
   onSocket: (socket) => socket.close(),
   onFailure: (what) => failures.push(what),
-});
+};
+const server = new GuardedServer(routes);
 let origin = '';
 let cookie = '';
 
@@ -97,6 +98,13 @@ test.each([
   });
   expect(opened).toBe(opens);
   socket.terminate();
+});
+
+test('a port that another program has taken keeps no window closed', async () => {
+  const second = new GuardedServer(routes);
+  await second.listen(Number(new URL(origin).port));
+  expect(new URL(second.address({ once: true })).origin).not.toBe(origin);
+  second.close();
 });
 
 test('a dropped file gets a path, keeps its name, and goes a day later', async () => {

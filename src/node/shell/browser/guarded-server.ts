@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
@@ -38,12 +39,14 @@ export class GuardedServer {
     this.routes = routes;
   }
 
-  async listen() {
+  /** On this port if it is free, else on any. */
+  async listen(wantedPort = 0) {
     this.server.on('upgrade', (request, socket, head) => {
       if (!this.isOurs(request) || !request.headers.origin) return socket.destroy();
       this.sockets.handleUpgrade(request, socket, head, this.routes.onSocket);
     });
-    await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve));
+    this.server.listen(wantedPort, '127.0.0.1');
+    await once(this.server, 'listening').catch(() => once(this.server.listen(0, '127.0.0.1'), 'listening'));
     this.host = `127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
