@@ -2,7 +2,7 @@ import { globSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig, type EnvironmentOptions, type Plugin } from 'vite';
+import { defineConfig, type EnvironmentOptions } from 'vite';
 
 const root = import.meta.dirname;
 const out = (folder: string) => join(root, 'dist', folder);
@@ -24,7 +24,7 @@ const forNode = ({ input, folder, format = 'es', bundled = false }: NodeBuild): 
       outDir: out(folder),
       emptyOutDir: !bundled,
       sourcemap: true,
-      minify: false,
+
       rolldownOptions: {
         input,
         output: { format, entryFileNames: name, chunkFileNames: name, codeSplitting: bundled ? false : undefined },
@@ -54,34 +54,9 @@ const firstPicture = { name: 'window', tags: ['$initial' as const] };
 /** And what several pages have in common, which would else lie about in dozens. */
 const common = { name: 'common', minShareCount: 2 };
 
-/** What nearly every start shows is fetched beside the window's first script, not only once that runs. */
-const firstViews = ['app/start-page.tsx', 'library/list/list-panel.tsx', 'video-player/match-review.tsx'];
-const firstFont = /ibm-plex-sans-latin-standard-normal.*woff2$/;
-
-const preloadFirstViews: Plugin = {
-  name: 'preload-first-views',
-  transformIndexHtml: {
-    order: 'post',
-    handler(_html, { bundle = {} }) {
-      const files = Object.values(bundle);
-      const wanted = new Set(files.filter(({ fileName }) => firstFont.test(fileName)).map(({ fileName }) => fileName));
-      for (const file of files) {
-        if (file.type !== 'chunk' || !firstViews.some((view) => file.facadeModuleId?.endsWith(view))) continue;
-        for (const name of [file.fileName, ...file.imports]) wanted.add(name);
-      }
-      return [...wanted].map((name) => ({
-        tag: 'link',
-        attrs: name.endsWith('.js')
-          ? { rel: 'modulepreload', crossorigin: true, href: `/${name}` }
-          : { rel: 'preload', as: 'font', crossorigin: true, href: `/${name}` },
-      }));
-    },
-  },
-};
-
 export default defineConfig({
   root: join(root, 'src/components/app'),
-  plugins: [react(), tailwindcss(), preloadFirstViews],
+  plugins: [react(), tailwindcss()],
   builder: {},
   logLevel: 'warn',
   environments: {

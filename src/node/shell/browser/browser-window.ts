@@ -49,6 +49,8 @@ export class BrowserWindow {
     await this.server.listen(portOf(this.options.profile));
     if (!this.options.startBrowser) this.sayAddress();
     else if (shown) this.startBrowser();
+    // Loaded while the browser starts, not when its first request waits for it.
+    setImmediate(() => Response);
     return {
       show: () => this.show(),
       // A page can't hide its own window, and nothing here would bring it back.

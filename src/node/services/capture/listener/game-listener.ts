@@ -1,6 +1,7 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
+import { createServer } from '../../../http-server.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { Diagnostics } from '../../logging/diagnostics.ts';
 import { bindPauseMs, bindTries, keepAliveMs, mostPostBytes } from '../tuning.ts';
