@@ -8,6 +8,7 @@ test.each([
   { link: 'tolvanex://team?code=x', expected: 'join x' },
   { link: 'tolvanex://team/', expected: 'join ' },
   { link: 'tolvanex://coach/delete?code=x', expected: 'Unrecognized deep link route: coach/delete' },
+  { link: 'tolvanex://__proto__', expected: 'Unrecognized deep link route: __proto__' },
   { link: 'tolvanex', expected: 'Ignoring malformed deep link: tolvanex' },
   { link: 'https://coach/pair?code=x', expected: 'Ignoring malformed deep link: https://coach/pair?code=x' },
 ])('$link', ({ link, expected }) => {
