@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { makeClientId, readMachineSeed } from './client-id.ts';
+import { makeClientId, readMachineSeed, thisMachine } from './client-id.ts';
 
 const machine = { host: 'pc', user: 'me', platform: 'win32', architecture: 'x64', home: 'C:\\Users\\me' };
 
@@ -10,6 +10,13 @@ test('the id hashes the machine, and the seed too when there is one', () => {
   expect(plain).toMatch(/^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/);
   expect(plain.replaceAll('-', '')).toBe(digest('pc|me|win32|x64|C:\\Users\\me'));
   expect(makeClientId(machine, 'seed').replaceAll('-', '')).toBe(digest('pc|me|win32|x64|C:\\Users\\me|seed'));
+});
+
+test('a user without an entry in the system still has a machine', () => {
+  const unknown = () => {
+    throw new Error('uv_os_get_passwd returned ENOENT');
+  };
+  expect(thisMachine(unknown)).toEqual({ ...thisMachine(), user: process.env.USERNAME ?? process.env.USER ?? '' });
 });
 
 const registry = (guid: string) => `\r\nHKEY_LOCAL_MACHINE\\...\r\n    MachineGuid    REG_SZ    ${guid}\r\n`;

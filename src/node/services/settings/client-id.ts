@@ -4,9 +4,18 @@ import { runProgram } from '../../windows-programs.ts';
 
 type Machine = { host: string; user: string; platform: string; architecture: string; home: string };
 
-export const thisMachine = (): Machine => ({
+function userName(readUser: typeof userInfo) {
+  try {
+    return readUser().username;
+  } catch {
+    // Some accounts, of a company's domain or in a container, have no entry to read.
+    return process.env.USERNAME ?? process.env.USER ?? '';
+  }
+}
+
+export const thisMachine = (readUser = userInfo): Machine => ({
   host: hostname(),
-  user: userInfo().username,
+  user: userName(readUser),
   platform: process.platform,
   architecture: process.arch,
   home: homedir(),
