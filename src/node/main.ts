@@ -38,9 +38,17 @@ export async function startApp(options: AppOptions) {
       `[dev] worktree instance ${instance.label ?? ''}: capture ${onOff(instance.ownsCapture)}, background work ${onOff(instance.runsBackgroundWork)}, profile ${profile}`,
     );
   }
-  if (instance.runsBackgroundWork) await matchSaving.cleanUp({ snapshots: instance.ownsCapture });
+  // What one of them can't cope with would keep the app from opening, today and at every later start.
+  const attempt = async (start: () => unknown) => {
+    try {
+      await start();
+    } catch (error) {
+      log.error('A service could not start:', error);
+    }
+  };
+  if (instance.runsBackgroundWork) await attempt(() => matchSaving.cleanUp({ snapshots: instance.ownsCapture }));
   sessionIgnore.start();
-  if (instance.ownsCapture) await gameWatch.start();
+  if (instance.ownsCapture) await attempt(() => gameWatch.start());
   shell.setLoginItem(settings.getSettings().startOnStartup ?? false);
 
   const window = new MainWindow({ ...services, instance, isQuitting: () => quit.quitting });
@@ -106,15 +114,15 @@ export async function startApp(options: AppOptions) {
     window.paintTitleBar();
   });
 
-  const gameKnown = instance.ownsCapture ? gameWatch.startMonitor() : undefined;
-  library.start();
-  stopUpkeep = startLibraryUpkeep({ ...services, window, instance });
+  const gameKnown = instance.ownsCapture ? attempt(() => gameWatch.startMonitor()) : undefined;
+  void attempt(() => library.start());
+  void attempt(() => (stopUpkeep = startLibraryUpkeep({ ...services, window, instance })));
   stopWatching = watchFirstConnection({ ...services, capture, now: () => shell.now() });
   const background = instance.runsBackgroundWork || env.TOLVANEX_PROFILE || env.TOLVANEX_COACH_API_URL;
-  if (background) coaching.start();
-  if (background || env.TOLVANEX_TEAM_API_URL) teamCloud.start();
-  void gameKnown?.then(() => matchSaving.start(instance));
-  if (instance.runsBackgroundWork) services.demos.start();
+  if (background) void attempt(() => coaching.start());
+  if (background || env.TOLVANEX_TEAM_API_URL) void attempt(() => teamCloud.start());
+  void gameKnown?.then(() => attempt(() => matchSaving.start(instance)));
+  if (instance.runsBackgroundWork) void attempt(() => services.demos.start());
   memoryMonitor.start();
   shell.onDeepLink(
     'tolvanex',

@@ -1,4 +1,4 @@
-import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import packageJson from '../../package.json' with { type: 'json' };
@@ -64,6 +64,17 @@ journey('settings outlive a restart, and a damaged file', async ({ pc }) => {
   await app.process.quit();
   truncateSync(join(pc.profile, 'settings.json'), 10);
   expect(await storedFolder()).toBe('/my recordings');
+  expect(await app.process.quit()).toBe(0);
+});
+
+journey('a setting that services stumble over keeps the app from nothing else', async ({ pc }) => {
+  mkdirSync(pc.profile, { recursive: true });
+  writeFileSync(join(pc.profile, 'settings.json'), JSON.stringify({ outputPath: 5, videoTree: 5 }));
+  const app = new HeadlessApp(pc);
+  onTestFinished(() => app.process.end());
+  await app.start();
+  expect(app.process.log.join('\n')).toContain('A service could not start:');
+  expect(await app.rpc.settings.save.mutate({ outputPath: '/videos', videoTree: [] })).toEqual({ success: true });
   expect(await app.process.quit()).toBe(0);
 });
 
