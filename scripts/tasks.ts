@@ -10,10 +10,17 @@ const [command = 'start', ...args] = process.argv.slice(2);
 const electronFolder = join(root, 'node_modules', 'electron');
 const electronRefused = join(electronFolder, '.no-download');
 
+/** On Linux, Electron neither starts without a screen nor as root. The browser shell does. */
+const canElectronStart =
+  process.platform !== 'linux' ||
+  (process.getuid?.() !== 0 && Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY));
+
 /** The Electron program, fetched at the first start; a machine that can't fetch it is asked only once. */
 function electronProgram() {
+  if (!canElectronStart) return undefined;
   const pathFile = join(electronFolder, 'path.txt');
   if (!existsSync(pathFile) && !existsSync(electronRefused)) {
+    console.error('Fetching Electron…');
     const { status } = spawnSync('node', [join(electronFolder, 'install.js')], {
       env,
       stdio: 'ignore',

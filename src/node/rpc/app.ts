@@ -26,7 +26,7 @@ export const appRouter = router({
   setStartupBehavior: procedure.input(z.boolean()).mutation(({ ctx, input }) => {
     if (!ctx.shell.setLoginItem(input)) throw new Error('The system refused to change what starts with it.');
   }),
-  /** What screens remember between starts, by name. Browsers forget it with the address, which changes each time. */
+  /** What screens remember between starts, by name. A browser would forget it when the address changes. */
   windowMemory: procedure.query(({ ctx }) => ctx.windowMemory.get()),
   remember: procedure
     .input(z.object({ name: z.string().regex(/^tolvanex\.[\w-]+\.v\d+$/), value: z.unknown() }))
