@@ -221,12 +221,8 @@ journey('a note that cannot be written stays in the list until it can', async ({
   await page.getByRole('textbox', { name: 'Note' }).fill('Too late');
   await page.keyboard.press('Control+Enter');
   await page.getByText("Couldn't save this note.").waitFor();
-  // The composer has closed, and nothing of it may take the note along.
-  await page.waitForTimeout(500);
-  await page.reload();
   rmdirSync(obstacle);
-  await page.getByRole('button', { name: 'Too late' }).click();
-  await page.keyboard.press('Control+Enter');
+  await page.reload();
   await expect.poll(notes).toMatchObject([{ content: 'Late' }, { content: 'Too late', timestamp: 20 }]);
 });
 
@@ -251,6 +247,9 @@ journey('a comment is pinned on the map, changed and answered', async ({ pc, app
   await app.screenshot('note-pin');
 
   const row = page.getByRole('article').filter({ hasText: 'Hold here' });
+  await page.getByRole('radio', { name: 'POV', exact: true }).click();
+  await row.getByText('Hold here').click();
+  await page.locator('[data-picture-stage]').getByText('Hold here').waitFor();
   await row.hover();
   await row.getByRole('button', { name: 'Edit' }).click();
   await page.getByRole('textbox', { name: 'Note' }).fill('Hold there #a');

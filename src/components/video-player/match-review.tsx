@@ -99,7 +99,7 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
       {Notes && (
         <aside aria-label="Notes" className="w-72 border-l border-border bg-card">
           <Suspense>
-            <Notes {...shared} />
+            <Notes {...shared} replayView={replayView} />
           </Suspense>
         </aside>
       )}

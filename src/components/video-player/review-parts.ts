@@ -5,7 +5,7 @@ import type { VideoClock } from './clock/video-clock.ts';
 import type { CaptureTarget } from './stage/capture-target.ts';
 import type { ReplayBoard } from './minimap/replay-board.ts';
 import type { PenModel } from './pen/pen.ts';
-import type { ReplayViewState } from './view/replay-view.ts';
+import type { ReplayViewModel, ReplayViewState } from './view/replay-view.ts';
 
 /** What every part of the review page is told about its match. */
 export type ReviewProps = {
@@ -35,6 +35,8 @@ export type BoardProps = ReviewProps &
     onReplayBoard(board: ReplayBoard | null): void;
   };
 
+export type NotesPanelProps = ReviewProps & { replayView: ReplayViewModel };
+
 /**
  * Parts of the review page that are built beside it. To add one, give it its view:
  *
@@ -44,7 +46,7 @@ export const reviewParts: {
   /** Fills its parent: the recording's picture for the small board, the whole stage for the full one. */
   board?: Screen<BoardProps>;
   /** Right of the stage, 288 px wide. */
-  notes?: Screen<ReviewProps>;
+  notes?: Screen<NotesPanelProps>;
 } = {
   board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
   notes: screen(async () => (await import('./notes/notes-panel.tsx')).NotesPanel),

@@ -34,6 +34,7 @@ export const notesRouter = router({
   save: procedure
     .input(
       match.extend({
+        id: z.uuid().optional(),
         timestamp: z.number().min(0),
         content,
         snapshot: snapshot.optional(),

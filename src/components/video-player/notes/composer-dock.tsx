@@ -1,36 +1,43 @@
-import { XIcon } from '@phosphor-icons/react';
 import { formatTime } from '../../../shared/format-time.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
-import { IconButton } from '../../kit/button.tsx';
+import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { KeyCaps } from '../../kit/key-caps.tsx';
 import { Press } from '../../kit/press.tsx';
 import type { ReviewProps } from '../review-parts.ts';
-import type { Composer, Composition } from './composer.ts';
+import type { Composer, Draft } from './composer.ts';
 import { DeliveryLine } from './delivery.tsx';
 import { useVideoTime } from './use-note-clock.ts';
 
 type ComposerDockProps = Pick<ReviewProps, 'match' | 'video' | 'now'> & {
   composer: Composer;
-  draft: Composition | undefined;
+  drafts: readonly Draft[];
 };
 
-/** Where a new note begins, or the last one goes on. */
-export const ComposerDock = ({ match, video, now, composer, draft }: ComposerDockProps) => (
+/** Where a new note begins, or an unfinished one goes on. */
+export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDockProps) => (
   <div className="grid gap-2 border-t border-border p-3">
-    {draft && (
-      <div className="flex items-start gap-1">
-        <Press
-          tip="Pick this note back up"
-          onClick={() => composer.openNew()}
-          className="min-w-0 flex-1 text-left hover:text-foreground"
-        >
-          <span className="block text-micro text-muted-foreground">Draft · {formatTime(draft.at)}</span>
-          <span className="line-clamp-2">{draft.text || 'A drawing'}</span>
-        </Press>
-        <IconButton icon={XIcon} size="small" label="Discard draft" onClick={() => composer.discardDraft()} />
-      </div>
+    {drafts.length > 0 && (
+      <ul aria-label="Drafts" className="grid max-h-40 gap-2 overflow-y-auto">
+        {drafts.map((draft) => (
+          <li key={`${draft.at} ${draft.note?.id}`} className="flex items-start gap-1">
+            <Press
+              tip="Pick this note back up"
+              onClick={() => composer.resume(draft)}
+              className="min-w-0 flex-1 text-left hover:text-foreground"
+            >
+              <span className="block text-micro text-muted-foreground">
+                {draft.note ? 'Unsaved change' : 'Draft'} · {formatTime(draft.at)}
+              </span>
+              <span className="line-clamp-2">{draft.text || 'A drawing'}</span>
+            </Press>
+            <ConfirmButton size="small" confirm="Discard draft" onConfirm={() => composer.discard(draft)}>
+              Discard
+            </ConfirmButton>
+          </li>
+        ))}
+      </ul>
     )}
-    <NewNoteButton video={video} now={now} onPress={() => composer.openNew()} />
+    <NewNoteButton video={video} now={now} onPress={() => composer.openNew({ at: now() })} />
     <DeliveryLine videoPath={match.path} />
   </div>
 );

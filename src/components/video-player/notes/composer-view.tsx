@@ -35,7 +35,8 @@ export function ComposerView({ composer, composition, label, onSave }: ComposerV
         void save();
       }}
       onKeyDown={(event) => {
-        if (event.key === 'Escape') composer.close();
+        // React tells of keys in the large picture, too: there Escape closes that alone.
+        if (event.key === 'Escape' && event.currentTarget.contains(event.target as Element)) composer.close();
         if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
         void save();

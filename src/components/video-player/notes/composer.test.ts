@@ -57,7 +57,7 @@ test('what is not saved stays as a draft, and comes back at its moment', async (
   composer.write('half a thought');
   composer.pen.book.commit([stroke], 'picture', time);
   composer.close();
-  expect(composer.getDraft()).toMatchObject({ at: 20, text: 'half a thought' });
+  expect(composer.getDrafts()).toMatchObject([{ at: 20, text: 'half a thought' }]);
 
   seek(90);
   composer.openNew({ at: 90 });
@@ -70,13 +70,32 @@ test('what is not saved stays as a draft, and comes back at its moment', async (
   expect(composer.get()).toMatchObject({ at: 20, text: 'half a thought', picture: { status: 'ready' } });
   expect(composer.getDrawing()).toHaveLength(2);
   composer.finish();
-  expect(composer.getDraft()).toBeUndefined();
+  expect(composer.getDrafts()).toEqual([]);
 });
 
-test('a change of a note is no draft', () => {
+test('another note, or the change of one, takes no draft away', async () => {
   const { composer } = setUp();
-  composer.edit({ timestamp: 3, content: 'stored', drawing: [stroke] } as NoteRow);
+  const note = { timestamp: 3, createdAt: 1, content: 'stored', drawing: [stroke] } as NoteRow;
+  composer.openNew({ at: 20 });
+  await settled();
+  composer.write('first');
+  composer.edit(note);
   expect(composer.getDrawing()).toEqual([stroke]);
   composer.close();
-  expect(composer.getDraft()).toBeUndefined();
+  expect(composer.getDrafts()).toMatchObject([{ text: 'first' }]);
+
+  composer.edit(note);
+  composer.write('changed');
+  composer.openNew({ at: 60 });
+  await settled();
+  composer.write('second');
+  const texts = ['first', 'changed', 'second'];
+  expect(composer.getUnfinished().map(({ text }) => text)).toEqual(texts);
+  composer.close();
+  expect(composer.getDrafts().map(({ text }) => text)).toEqual(texts);
+
+  composer.edit(note);
+  expect(composer.get()?.text).toBe('changed');
+  composer.finish();
+  expect(composer.getDrafts().map(({ text }) => text)).toEqual(['first', 'second']);
 });

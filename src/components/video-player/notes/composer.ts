@@ -1,8 +1,8 @@
 import type { PenStroke } from '../../../shared/records/note.ts';
 import { PenModel } from '../pen/pen.ts';
-import type { KeptDraft } from './kept-drafts.ts';
 import type { NoteRow } from './note-rows.ts';
 import type { NotePicture } from './notes-store.ts';
+import type { KeptDraft } from './unfinished.ts';
 
 /** A picture on its way. It always comes with its moment, even if it couldn't be taken. */
 export type Taking = {
@@ -33,13 +33,13 @@ export type Composition = {
 };
 
 type Opening = { at?: number; prompt?: string };
-type Draft = Composition & { drawing: readonly PenStroke[] };
+export type Draft = Composition & { drawing: readonly PenStroke[] };
 
 type Needs = {
   videoSrc: string;
   now(): number;
   /** What was left when the app was closed. */
-  kept?: KeptDraft;
+  kept?: readonly KeptDraft[];
 };
 
 /** The page that is written about. */
@@ -59,10 +59,19 @@ const longestWaitMs = 250;
 const noPicture: PictureDraft = { status: 'none' };
 const tenth = (seconds: number) => Math.round(seconds * 10) / 10;
 
-/** What each video's user hasn't finished, with its picture as long as the window is open. */
-const drafts = new Map<string, Draft>();
-/** Videos whose kept drafts have come back. */
-const recalled = new Set<string>();
+/** What isn't finished of each video's notes, with its pictures as long as the window is open. */
+const drafts = new Map<string, readonly Draft[]>();
+const none: readonly Draft[] = [];
+
+/** A draft is known by its moment, and a change by its note. */
+const isSame = (a: Composition, b: Composition) => a.at === b.at && a.note?.createdAt === b.note?.createdAt;
+
+const isWorthKeeping = ({ note, text, touched }: Composition) =>
+  touched || (note ? text.trim() !== note.content.trim() : text.trim() !== '');
+
+function keptOf({ at, text, prompt, note, picture, drawing }: Draft): KeptDraft {
+  return { at, text, prompt, note, drawing, ...(picture.status === 'ready' && { snapshot: picture.snapshot }) };
+}
 
 function draftOf({ snapshot, drawing, ...words }: KeptDraft): Draft {
   const picture: PictureDraft = snapshot
@@ -71,7 +80,7 @@ function draftOf({ snapshot, drawing, ...words }: KeptDraft): Draft {
   return { ...words, picture, drawing, touched: drawing.length > 0 };
 }
 
-/** Writes one note at a time for one video; what isn't saved stays as the video's draft. */
+/** Writes one note at a time for one video; what isn't saved stays as a draft. */
 export class Composer {
   /** Draws on the note's picture. */
   readonly pen = new PenModel({ isOn: true });
@@ -87,8 +96,7 @@ export class Composer {
   constructor(needs: Needs) {
     this.needs = needs;
     const { videoSrc, kept } = needs;
-    if (kept && !recalled.has(videoSrc)) drafts.set(videoSrc, draftOf(kept));
-    recalled.add(videoSrc);
+    if (kept && !drafts.has(videoSrc)) drafts.set(videoSrc, kept.map(draftOf));
     this.pen.local.subscribe(() => {
       if (this.current && !this.isAdopting) this.set({ ...this.current, touched: true });
     });
@@ -101,7 +109,7 @@ export class Composer {
     this.page = page;
   }
 
-  readonly getDraft = () => (this.current ? undefined : drafts.get(this.needs.videoSrc));
+  readonly getDrafts = () => (this.current ? none : this.drafts);
 
   readonly subscribe = (listener: () => void) => {
     this.listeners.add(listener);
@@ -119,7 +127,15 @@ export class Composer {
 
   edit(note: NoteRow) {
     this.close();
-    this.open({ at: note.timestamp, text: note.content, note, picture: noPicture, touched: false }, note.drawing ?? []);
+    const unchanged = { at: note.timestamp, text: note.content, note, picture: noPicture, touched: false };
+    const draft = this.drafts.find((one) => isSame(one, unchanged));
+    if (draft) this.open({ ...draft, note }, draft.drawing);
+    else this.open(unchanged, note.drawing ?? []);
+  }
+
+  resume(draft: Draft) {
+    if (!draft.note) this.page.pause();
+    this.open(draft, draft.drawing);
   }
 
   write(text: string) {
@@ -136,48 +152,48 @@ export class Composer {
 
   getDrawing = (): PenStroke[] => this.pen.getStrokes().map(({ color, points }) => ({ color, points: [...points] }));
 
-  /** What would be lost if the app were closed now; null where nothing has changed that. */
-  getUnsaved(): KeptDraft | null | undefined {
-    const { current } = this;
-    if (current && (current.note || !current.text.trim())) return null;
-    const draft = current ?? drafts.get(this.needs.videoSrc);
-    if (!draft) return undefined;
-    const { at, text, prompt, picture } = draft;
-    const drawing = current ? this.getDrawing() : drafts.get(this.needs.videoSrc)!.drawing;
-    return { at, text, prompt, drawing, ...(picture.status === 'ready' && { snapshot: picture.snapshot }) };
-  }
+  /** What would be lost if the app were closed now. */
+  getUnfinished = (): KeptDraft[] => this.draftsWithCurrent().map(keptOf);
 
-  /** Keeps a new note as the draft. */
+  /** Keeps what has been written as a draft. */
   close() {
-    const { current } = this;
-    if (current && !current.note) {
-      if (current.text.trim() || current.touched) {
-        drafts.set(this.needs.videoSrc, { ...current, drawing: this.getDrawing() });
-      } else this.dropDraftOf(current);
-    }
+    this.drafts = this.draftsWithCurrent();
     this.set(undefined);
   }
 
   /** It is stored, or on its way. */
   finish() {
-    if (this.current) this.dropDraftOf(this.current);
-    this.set(undefined);
+    const { current } = this;
+    this.current = undefined;
+    if (current) this.discard(current);
   }
 
-  discardDraft() {
-    drafts.delete(this.needs.videoSrc);
+  discard(draft: Composition) {
+    this.drafts = this.drafts.filter((one) => !isSame(one, draft));
     this.tell();
   }
 
-  /** A note of another moment leaves the draft alone. */
-  private dropDraftOf({ at, note }: Composition) {
-    if (!note && drafts.get(this.needs.videoSrc)?.at === at) drafts.delete(this.needs.videoSrc);
+  private get drafts() {
+    return drafts.get(this.needs.videoSrc) ?? none;
+  }
+
+  private set drafts(next) {
+    drafts.set(this.needs.videoSrc, next);
+  }
+
+  private draftsWithCurrent(): readonly Draft[] {
+    const { current } = this;
+    if (!current) return this.drafts;
+    const others = this.drafts.filter((one) => !isSame(one, current));
+    return isWorthKeeping(current) ? [...others, { ...current, drawing: this.getDrawing() }] : others;
   }
 
   private async begin({ at: asked, prompt }: Opening) {
-    const { videoSrc, now } = this.needs;
-    const draft = drafts.get(videoSrc);
-    if (draft && (asked === undefined || Math.abs(asked - draft.at) <= resumeSeconds)) {
+    const { now } = this.needs;
+    const draft = this.drafts.findLast(
+      ({ at, note }) => !note && (asked === undefined || Math.abs(asked - at) <= resumeSeconds),
+    );
+    if (draft) {
       this.open(draft, draft.drawing);
       return;
     }
@@ -191,14 +207,16 @@ export class Composer {
     }
     const picture: PictureDraft = taking ? { status: 'loading', later: taking.picture } : noPicture;
     this.open({ at, text: '', prompt, picture, touched: false }, []);
-    const ready = await taking?.picture;
-    if (ready && this.current?.picture === picture) this.showPicture(ready);
   }
 
   private open(composition: Composition, drawing: readonly PenStroke[]) {
+    this.drafts = this.draftsWithCurrent();
     this.current = composition;
     this.draw(drawing);
     this.tell();
+    const { picture } = composition;
+    if (picture.status !== 'loading') return;
+    void picture.later.then((ready) => this.current?.picture === picture && this.showPicture(ready));
   }
 
   private showPicture(picture: NotePicture) {

@@ -11,7 +11,8 @@ import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
 import { NotePicture } from './note-picture.tsx';
 import { NoteText } from './note-text.tsx';
-import { ReplyField, ReplyThread } from './reply-thread.tsx';
+import { replyDraftOf, ReplyField, ReplyThread } from './reply-thread.tsx';
+import { unsentTexts } from './unfinished.ts';
 import type { ClockLabel } from './use-note-clock.ts';
 import { notesStore } from './use-notes.ts';
 
@@ -30,7 +31,7 @@ export type NoteCardProps = {
 /** Drawn again only when its note changes: the list is measured and scrolled all the time. */
 export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const { note, round, time, isCurrent, changes, onOpen, onEdit, onTag } = props;
-  const [isReplying, setIsReplying] = useState(false);
+  const [isReplying, setIsReplying] = useState(() => unsentTexts.get(replyDraftOf(note)) !== '');
   // Hundreds of rows scroll by, and few are ever touched.
   const [isNear, setIsNear] = useState(false);
   const { pending, author, content, snapshot } = note;
@@ -39,8 +40,10 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const position = lineup?.command ?? positionCommand(snapshot);
   const grenade = snapshot?.kind === 'utility' ? snapshot.grenade : undefined;
   const name = [round, time].filter(Boolean).join(' ');
-  const open = ({ target }: MouseEvent) => {
-    const isOnControl = (target as Element).closest('button, textarea');
+  const open = ({ target, currentTarget }: MouseEvent) => {
+    const element = target as Element;
+    // React tells of presses in the large picture, too.
+    const isOnControl = !currentTarget.contains(element) || element.closest('button, textarea');
     // Whoever marks words wants to copy them.
     if (!isOnControl && getSelection()?.isCollapsed !== false) onOpen(note);
   };
@@ -95,6 +98,8 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
       {isReplying && (
         <ReplyField
           label="Reply"
+          draft={replyDraftOf(note)}
+          autoFocus={isNear}
           onSave={(reply) => changes.addReply(note, reply)}
           onClose={() => setIsReplying(false)}
         />

@@ -3,6 +3,8 @@ import { currentVersion } from './note-tags.ts';
 
 /** What is to be stored of a new note. */
 export type NoteWrite = {
+  /** Asked for twice, it is stored once. */
+  id: string;
   videoSrc: string;
   /** Seconds into the video. */
   timestamp: number;

@@ -6,7 +6,7 @@ import { IconButton } from '../../kit/button.tsx';
 import { NoticeLine } from '../../kit/notice-line.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
 import { tipAttribute } from '../../kit/tip.ts';
-import type { ReviewProps } from '../review-parts.ts';
+import type { NotesPanelProps } from '../review-parts.ts';
 import { ComposerDock } from './composer-dock.tsx';
 import { ComposerView } from './composer-view.tsx';
 import type { Composition } from './composer.ts';
@@ -23,21 +23,21 @@ import { useNoteClock } from './use-note-clock.ts';
 import { notesStore, useNotes } from './use-notes.ts';
 
 /** What the user wrote about the match, and what is worth writing about. */
-export const NotesPanel = (props: ReviewProps) => <Panel key={props.match.path} {...props} />;
+export const NotesPanel = (props: NotesPanelProps) => <Panel key={props.match.path} {...props} />;
 
-function Panel(props: ReviewProps) {
-  const { match, snapshot, clock, seek, pen } = props;
+function Panel(props: NotesPanelProps) {
+  const { match, snapshot, clock, seek, now, pen, replayView } = props;
   const videoSrc = videoSrcOf(match.path);
   const notes = useNotes(videoSrc);
   const labelAt = useNoteClock(props);
-  const { composer, composition, draft } = useComposer(props, labelAt);
+  const { composer, composition, drafts } = useComposer(props, labelAt);
   const [tab, setTab] = useState<'notes' | 'moments' | 'deaths'>('notes');
   const [trouble, setTrouble] = useState<Trouble>();
   const [changes] = useState(() => noteChanges(setTrouble));
   const [tag, setTag] = useState<string>();
   const [shownId, setShownId] = useState<string>();
   const moments = useMomentKeys(props, () => setTab('moments'));
-  useShortcut('notes.newNote', () => composer.openNew());
+  useShortcut('notes.newNote', () => composer.openNew({ at: now() }));
 
   const { videoStartTime } = clock;
   const povSteamId = snapshot?.povSteamId ?? match.povPlayerSteamId;
@@ -71,12 +71,15 @@ function Panel(props: ReviewProps) {
     setTab('notes');
     return true;
   };
+  const hasBoard = clock.sync !== null;
   const open = useCallback(
-    ({ id, timestamp }: NoteRow) => {
+    ({ id, timestamp, pin }: NoteRow) => {
       setShownId(id);
+      // It is on the board's map.
+      if (pin && hasBoard && replayView.view() !== '2d') replayView.setReplayView('2d');
       seek(timestamp);
     },
-    [seek],
+    [seek, replayView, hasBoard],
   );
   const edit = useCallback((note: NoteRow) => composer.edit(note), [composer]);
 
@@ -119,7 +122,7 @@ function Panel(props: ReviewProps) {
         {composition ? (
           <ComposerView composer={composer} composition={composition} label={labelAt(composition.at)} onSave={save} />
         ) : (
-          <ComposerDock {...props} composer={composer} draft={draft} />
+          <ComposerDock {...props} composer={composer} drafts={drafts} />
         )}
       </Tabs>
     </div>

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ListedNote, NoteSnapshot } from '../../../shared/records/note.ts';
 import { tagKeysOf } from './note-tags.ts';
-import { type NotePicture, NotesStore } from './notes-store.ts';
+import { type NotePicture, NotesStore, type UnsavedNote } from './notes-store.ts';
 
 const videoSrc = 'file:///match.mkv';
 const snapshot: NoteSnapshot = { v: 1, kind: 'frame', map: 'de_nuke', round: 1, tick: 640 };
@@ -9,14 +9,14 @@ const image = new Uint8Array([1]);
 const thumb = new Uint8Array([2]);
 const drawing = [{ color: '#ffffff', points: [0, 0, 1, 1] }];
 
-function setUp() {
+function setUp(left: UnsavedNote[] = []) {
   const sent: Record<string, unknown>[] = [];
   const disk: ListedNote[] = [];
   const seen = {
     isWritable: true,
     lists: [] as string[][],
     events: [] as unknown[],
-    unsaved: undefined as string | undefined,
+    unsaved: [] as readonly UnsavedNote[],
   };
   const store = new NotesStore({
     async save(note) {
@@ -32,7 +32,8 @@ function setUp() {
     now: () => 5,
     addressOf: (picture) => `blob:${picture[0]}`,
     forget() {},
-    onUnsaved: ({ content }, isUnsaved) => (seen.unsaved = isUnsaved ? content : undefined),
+    recallUnsaved: () => left,
+    keepUnsaved: (notes) => (seen.unsaved = notes),
   });
   store.subscribe(() => seen.lists.push(store.rowsOf(videoSrc, disk).map(({ id }) => id)));
   return { store, sent, disk, seen, rows: () => store.rowsOf(videoSrc, disk) };
@@ -57,16 +58,35 @@ test('a note that cannot be stored stays, and is stored when asked again', async
   expect(await store.add({ videoSrc, timestamp: 20, content: 'text' })).toBe(false);
   const [failed] = rows();
   expect(failed?.pending).toEqual({ status: 'failed', error: 'read-only' });
-  expect(seen.unsaved).toBe('text');
+  expect(seen.unsaved).toMatchObject([{ content: 'text' }]);
   seen.isWritable = true;
   expect(await store.retry(failed!.id)).toBe(true);
   expect(rows().map(({ id }) => id)).toEqual([failed!.id]);
-  expect(seen.unsaved).toBeUndefined();
+  expect(seen.unsaved).toEqual([]);
 
   // Deleted on disk, it must not come back as the row that it once was.
   disk.length = 0;
   expect(rows()).toEqual([]);
   expect(rows()).toBe(store.rowsOf('file:///other.mkv'));
+});
+
+test('what a window could not store is stored by the next one that opens the match', async () => {
+  const before = setUp();
+  before.seen.isWritable = false;
+  const other = 'file:///other.mkv';
+  await before.store.add({ videoSrc, timestamp: 1, content: 'first', snapshot, image, drawing });
+  await before.store.add({ videoSrc: other, timestamp: 2, content: 'elsewhere' });
+  // It is kept before anybody knows whether it can be stored.
+  void before.store.add({ videoSrc, timestamp: 3, content: 'second', later: new Promise(() => {}) });
+  const left = structuredClone([...before.seen.unsaved]);
+
+  const { store, seen, disk } = setUp(left);
+  store.recall(videoSrc);
+  await vi.waitFor(() => expect(disk).toHaveLength(2));
+  expect(disk).toMatchObject([{ content: 'first', drawing, timestamp: 1 }, { content: 'second' }]);
+  expect(seen.unsaved).toMatchObject([{ content: 'elsewhere' }]);
+  store.recall(videoSrc);
+  expect(disk).toHaveLength(2);
 });
 
 const later = (picture: NotePicture | null) => Promise.resolve(picture);
@@ -86,7 +106,7 @@ test.each([
 ])('$name', async ({ note, sent }) => {
   const notes = setUp();
   await notes.store.add({ videoSrc, timestamp: 1, content: '', ...note });
-  const { videoSrc: _src, timestamp: _at, content: _content, ...extras } = notes.sent[0]!;
+  const { id: _id, videoSrc: _src, timestamp: _at, content: _content, ...extras } = notes.sent[0]!;
   expect(Object.keys(extras).toSorted()).toEqual(sent);
 });
 

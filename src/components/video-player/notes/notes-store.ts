@@ -37,15 +37,21 @@ type Needs = {
   /** Gives picture data an address, and takes it back. */
   addressOf(picture: Uint8Array<ArrayBuffer>): string;
   forget(address: string): void;
-  /** A note couldn't be stored; or it could after all, or isn't wanted any more. */
-  onUnsaved(note: NoteWrite, isUnsaved: boolean): void;
+  /** What an earlier window couldn't store. */
+  recallUnsaved(): readonly UnsavedNote[];
+  keepUnsaved(notes: readonly UnsavedNote[]): void;
 };
+
+/** A note on its way into a match, for when the window goes away. Its picture is too large to keep. */
+export type UnsavedNote = Omit<NoteWrite, 'image' | 'thumb'> & { askedAt: number };
 
 const none: readonly NoteRow[] = [];
 
 /** The notes that were written in this window and may not be stored yet. */
 export class NotesStore {
   private pending: readonly PendingNote[] = [];
+  /** From an earlier window, of matches that weren't opened since. */
+  private left: readonly UnsavedNote[] | undefined;
   private readonly madeHere = new Map<string, MadeHere>();
   private lastKey = 0;
   private readonly listeners = new Set<() => void>();
@@ -73,18 +79,9 @@ export class NotesStore {
   /** Lists the note at once, and stores it as soon as its picture is there. Answers whether that worked. */
   async add({ later, onListed, ...note }: NewNote): Promise<boolean> {
     const { snapshot = null, image = null, thumb = null, content, ...rest } = note;
-    const key = `new-${++this.lastKey}`;
-    const write: NoteWrite = { ...rest, content: content.trim(), snapshot, image, thumb };
-    const pending: PendingNote = {
-      key,
-      match: note.videoSrc,
-      write,
-      status: 'waiting',
-      picture: this.previewOf(write),
-      askedAt: this.needs.now(),
-    };
-    if (later) pending.awaitingPicture = true;
-    this.set([...this.pending, pending]);
+    const id = crypto.randomUUID();
+    const write: NoteWrite = { ...rest, id, content: content.trim(), snapshot, image, thumb };
+    const key = this.list(write, { askedAt: this.needs.now(), ...(later && { awaitingPicture: true }) });
     onListed?.(key);
     if (later) {
       const picture = await later.catch(() => null);
@@ -112,10 +109,8 @@ export class NotesStore {
     });
     if (!outcome.success) {
       this.change(key, () => ({ status: 'failed', error: outcome.error }));
-      this.needs.onUnsaved(write, true);
       return false;
     }
-    this.needs.onUnsaved(write, false);
     const { createdAt } = outcome;
     const { videoSrc } = write;
     const picture = this.pending.find((note) => note.key === key)?.picture;
@@ -125,6 +120,15 @@ export class NotesStore {
     const stored = await refresh(videoSrc).catch(() => undefined);
     if (stored?.some((note) => note.createdAt === createdAt)) this.drop(key);
     return true;
+  }
+
+  /** Tries again what an earlier window couldn't store, or went away over. */
+  recall(videoSrc: string) {
+    const left = this.notesLeft();
+    this.left = left.filter((note) => note.videoSrc !== videoSrc);
+    for (const { askedAt, ...note } of left) {
+      if (note.videoSrc === videoSrc) void this.submit(this.list({ ...note, image: null, thumb: null }, { askedAt }));
+    }
   }
 
   retry(key: string) {
@@ -153,8 +157,6 @@ export class NotesStore {
   }
 
   private drop(key: string) {
-    const failed = this.pending.find((note) => note.key === key && note.status === 'failed');
-    if (failed) this.needs.onUnsaved(failed.write, false);
     this.set(this.pending.filter((note) => note.key !== key));
   }
 
@@ -166,8 +168,33 @@ export class NotesStore {
     return changed;
   }
 
+  private list(write: NoteWrite, state: Pick<PendingNote, 'askedAt' | 'awaitingPicture'>): string {
+    const key = `new-${++this.lastKey}`;
+    const picture = this.previewOf(write);
+    this.set([...this.pending, { key, match: write.videoSrc, write, status: 'waiting', picture, ...state }]);
+    return key;
+  }
+
+  private notesLeft() {
+    return (this.left ??= this.needs.recallUnsaved());
+  }
+
+  private keep() {
+    const unsaved = this.pending.filter(({ status }) => status !== 'saved');
+    const notes = unsaved.map(({ write: { image: _image, thumb: _thumb, ...note }, askedAt }) => ({
+      ...note,
+      askedAt,
+    }));
+    this.needs.keepUnsaved([...this.notesLeft(), ...notes]);
+  }
+
   private set(pending: readonly PendingNote[]) {
+    const unsavedIn = (notes: readonly PendingNote[]) =>
+      notes.flatMap(({ status, write }) => (status === 'saved' ? [] : write));
+    const before = unsavedIn(this.pending);
+    const unsaved = unsavedIn(pending);
     this.pending = pending;
+    if (unsaved.length !== before.length || unsaved.some((write, i) => write !== before[i])) this.keep();
     for (const listener of this.listeners) listener();
   }
 }

@@ -1,12 +1,14 @@
 import { XIcon } from '@phosphor-icons/react';
+import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { useDeferredValue, useMemo } from 'react';
 import { IconButton } from '../../kit/button.tsx';
-import { Bar, Empty, Loading } from '../../kit/page-states.tsx';
+import { Bar, Empty, Failed, Loading } from '../../kit/page-states.tsx';
 import type { ReviewProps } from '../review-parts.ts';
 import { NoteList, type NoteListProps } from './note-list.tsx';
 import type { NoteRow } from './note-rows.ts';
 import { tagKeysOf } from './note-tags.ts';
 import { useVideoTime } from './use-note-clock.ts';
+import { useNotesTrouble } from './use-notes.ts';
 
 /** How long a note counts as the one being watched. */
 const currentSeconds = 5;
@@ -14,7 +16,7 @@ const longList = 100;
 /** A seek lands on the frame before. */
 const seekSlackSeconds = 0.1;
 
-type NotesTabProps = Pick<ReviewProps, 'video' | 'now'> &
+type NotesTabProps = Pick<ReviewProps, 'match' | 'video' | 'now'> &
   Omit<NoteListProps, 'notes' | 'currentId' | 'onTag'> & {
     notes: readonly NoteRow[] | undefined;
     /** Shows only notes with this tag. */
@@ -23,7 +25,8 @@ type NotesTabProps = Pick<ReviewProps, 'video' | 'now'> &
   };
 
 /** The notes in the order of the video. */
-export function NotesTab({ video, now, notes, tag, onTag, ...list }: NotesTabProps) {
+export function NotesTab({ match, video, now, notes, tag, onTag, ...list }: NotesTabProps) {
+  const trouble = useNotesTrouble(videoSrcOf(match.path));
   const later = useDeferredValue(notes);
   // Only a long list has to wait for whatever the user is doing.
   const all = notes && notes.length > longList ? later : notes;
@@ -66,7 +69,9 @@ export function NotesTab({ video, now, notes, tag, onTag, ...list }: NotesTabPro
       )}
       {shown.length === 0 ? (
         <div className="min-h-0 flex-1 overflow-hidden p-3 text-base">
-          {tag === undefined ? (
+          {trouble ? (
+            <Failed title="Couldn't read this match's notes" raw={trouble.raw} onAction={trouble.retry} />
+          ) : tag === undefined ? (
             <Empty title="No notes yet">Stop at a moment worth remembering, and write down what you see.</Empty>
           ) : (
             <Empty title="No notes with this tag" />

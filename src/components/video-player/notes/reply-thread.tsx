@@ -1,27 +1,47 @@
-import { PencilSimpleIcon, TrashIcon } from '@phosphor-icons/react';
+import { PencilSimpleIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { formatClock, formatDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
+import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { fieldClass } from '../../kit/text-field.tsx';
 import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
+import { unsentTexts } from './unfinished.ts';
 
 /** The hour for today, the day for anything older. */
 const replyTime = (timeMs: number) =>
   (new Date(timeMs).toDateString() === new Date().toDateString() ? formatClock : formatDay)(timeMs);
 
-type ReplyFieldProps = { label: string; initial?: string; onSave(content: string): Promise<boolean>; onClose(): void };
+/** Where the text of a reply waits until it is sent. */
+export const replyDraftOf = ({ videoSrc, createdAt }: NoteRow, replyId = '') => `${videoSrc}|${createdAt}|${replyId}`;
 
-/** Enter sends, Shift+Enter makes a new line, Escape leaves. */
-export function ReplyField({ label, initial = '', onSave, onClose }: ReplyFieldProps) {
-  const [text, setText] = useState(initial);
+type ReplyFieldProps = {
+  label: string;
+  initial?: string;
+  draft: string;
+  /** The user has just asked for it. */
+  autoFocus?: boolean;
+  onSave(content: string): Promise<boolean>;
+  onClose(): void;
+};
+
+/** Enter sends, Shift+Enter makes a new line, Escape leaves. What isn't sent is there again the next time. */
+export function ReplyField({ label, initial = '', draft, autoFocus = true, onSave, onClose }: ReplyFieldProps) {
+  const [unsent] = useState(() => unsentTexts.get(draft));
+  const [text, setText] = useState(unsent || initial);
   const [isSaving, setIsSaving] = useState(false);
+  const write = (next: string) => {
+    setText(next);
+    unsentTexts.set(draft, next === initial ? '' : next);
+  };
   const save = async () => {
     if (!text.trim() || isSaving) return;
     setIsSaving(true);
-    if (await onSave(text.trim())) onClose();
-    else setIsSaving(false);
+    if (await onSave(text.trim())) {
+      unsentTexts.set(draft, '');
+      onClose();
+    } else setIsSaving(false);
   };
   return (
     <div className={`mt-2 h-auto! ${fieldClass()}`}>
@@ -30,10 +50,10 @@ export function ReplyField({ label, initial = '', onSave, onClose }: ReplyFieldP
         placeholder={label}
         value={text}
         rows={1}
-        autoFocus
+        autoFocus={autoFocus}
         readOnly={isSaving}
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => write(target.value)}
         onBlur={() => !text.trim() && onClose()}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) {
@@ -60,6 +80,7 @@ function Reply({ note, reply, changes }: ReplyProps) {
       <ReplyField
         label="Your reply"
         initial={content}
+        draft={replyDraftOf(note, id)}
         onSave={(next) => changes.updateReply(note, id, next)}
         onClose={() => setIsEditing(false)}
       />
@@ -74,12 +95,9 @@ function Reply({ note, reply, changes }: ReplyProps) {
       {!author && (
         <span className="absolute -top-1 right-0 flex rounded-sm bg-accent opacity-0 group-hover/reply:opacity-100 has-focus-visible:opacity-100">
           <IconButton icon={PencilSimpleIcon} size="small" label="Edit reply" onClick={() => setIsEditing(true)} />
-          <IconButton
-            icon={TrashIcon}
-            size="small"
-            label="Delete reply"
-            onClick={() => void changes.deleteReply(note, id)}
-          />
+          <ConfirmButton size="small" confirm="Delete reply" onConfirm={() => void changes.deleteReply(note, id)}>
+            Delete
+          </ConfirmButton>
         </span>
       )}
     </li>

@@ -18,6 +18,8 @@ type Page = Pick<ReviewProps, 'match' | 'snapshot' | 'clock' | 'captureTarget' |
   roundAt(seconds: number): number | undefined;
 };
 
+const longestPictureMs = 10_000;
+
 /** Takes the picture of a note, on a board with its pin. The moment and the drawing are kept even where there is no picture. */
 export function takePicture(page: Page, seconds: number, pin?: Point): Taking | null {
   const target = page.captureTarget();
@@ -35,7 +37,9 @@ export function takePicture(page: Page, seconds: number, pin?: Point): Taking | 
       : capturePicture({ target, grab: windowBridge.grabPicture, onTaken });
   if (board) onTaken();
   const { width, height } = target.rect;
-  const picture = capturing.then((captured) => ({
+  // Nothing is drawn while the window is hidden, and the note doesn't wait for that.
+  const tooLate = new Promise<null>((resolve) => setTimeout(resolve, longestPictureMs, null));
+  const picture = Promise.race([capturing, tooLate]).then((captured) => ({
     snapshot: captured ? { ...moment, aspect: width / height } : moment,
     image: captured?.image ?? null,
     thumb: captured?.thumb ?? null,

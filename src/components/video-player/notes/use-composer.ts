@@ -3,8 +3,8 @@ import { videoSrcOf } from '../../../shared/media-paths.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 import { Composer } from './composer.ts';
-import { keptDrafts } from './kept-drafts.ts';
 import { takePicture } from './take-picture.ts';
+import { keptDrafts } from './unfinished.ts';
 import type { ClockLabel } from './use-note-clock.ts';
 
 /** The page's composer, which takes its pictures and what is drawn on them from the page. */
@@ -20,15 +20,8 @@ export function useComposer(page: ReviewProps, labelAt: (seconds: number) => Clo
   useEffect(() => pen.subscribe(() => composer.adopt()), [pen, composer]);
   // What is being written outlives the page as its draft.
   useEffect(() => () => composer.close(), [composer]);
-  useEffect(
-    () =>
-      composer.subscribe(() => {
-        const unsaved = composer.getUnsaved();
-        if (unsaved !== null) keptDrafts.follow(videoSrc, unsaved);
-      }),
-    [composer, videoSrc],
-  );
+  useEffect(() => composer.subscribe(() => keptDrafts.set(videoSrc, composer.getUnfinished())), [composer, videoSrc]);
   const composition = useSyncExternalStore(composer.subscribe, composer.get);
-  const draft = useSyncExternalStore(composer.subscribe, composer.getDraft);
-  return { composer, composition, draft };
+  const drafts = useSyncExternalStore(composer.subscribe, composer.getDrafts);
+  return { composer, composition, drafts };
 }

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { client, procedures, queryClient } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
-import { keptDrafts } from './kept-drafts.ts';
 import type { NoteRow } from './note-rows.ts';
 import { NotesStore } from './notes-store.ts';
+import { unsavedNotes } from './unfinished.ts';
 
 /** Reads a video's notes again, and answers them. */
 export async function refreshNotes(videoSrc: string) {
@@ -21,24 +21,31 @@ export const notesStore = new NotesStore({
   now: () => Date.now(),
   addressOf: (picture) => URL.createObjectURL(new Blob([picture], { type: 'image/webp' })),
   forget: (address) => URL.revokeObjectURL(address),
-  // The list has it as long as the window is open; after that it is the video's draft.
-  onUnsaved({ videoSrc, timestamp: at, content: text, snapshot, drawing = [] }, isUnsaved) {
-    if (isUnsaved) keptDrafts.keepFailed(videoSrc, { at, text, snapshot, drawing });
-    else keptDrafts.dropFailed(videoSrc, at);
-  },
+  recallUnsaved: unsavedNotes.get,
+  keepUnsaved: unsavedNotes.set,
 });
 
 const noNotes: readonly NoteRow[] = [];
 
+// The store reads them again after each change.
+const storedNotes = (videoSrc = '') =>
+  procedures.notes.getOnce.queryOptions(
+    { videoSrc },
+    { enabled: videoSrc !== '', staleTime: Infinity, gcTime: Infinity },
+  );
+
+/** Why a video's notes can't be read, and how to try again. */
+export function useNotesTrouble(videoSrc: string) {
+  const { error, refetch } = useQuery(storedNotes(videoSrc));
+  return error && { raw: error.message, retry: () => void refetch() };
+}
+
 /** A video's notes, with those that were written a moment ago; undefined while they are read. */
 export function useNotes(videoSrc: string | undefined): readonly NoteRow[] | undefined {
-  const { data: stored, isPending } = useQuery(
-    // The store reads them again after each change.
-    procedures.notes.getOnce.queryOptions(
-      { videoSrc: videoSrc ?? '' },
-      { enabled: videoSrc !== undefined, staleTime: Infinity, gcTime: Infinity },
-    ),
-  );
+  const { data: stored, isPending } = useQuery(storedNotes(videoSrc));
+  useEffect(() => {
+    if (videoSrc) notesStore.recall(videoSrc);
+  }, [videoSrc]);
   const pending = useSyncExternalStore(notesStore.subscribe, notesStore.get);
   // The rows are made of the pending ones, too.
   const rows = useMemo(

@@ -9,8 +9,8 @@ export type PinState = {
   isPlacing: boolean;
   isSaving: boolean;
   spot?: PinSpot;
-  /** What couldn't be saved. */
-  unsaved?: string;
+  /** The last try to save it. */
+  hasFailed?: boolean;
 };
 
 type Page = {
@@ -50,11 +50,11 @@ export class PinComment {
 
   readonly stop = () => {
     if (!this.state.isPlacing) return;
-    this.change({ isPlacing: false, spot: undefined, unsaved: undefined });
+    this.change({ isPlacing: false, spot: undefined, hasFailed: false });
     this.pen.change({ pick: undefined });
   };
 
-  readonly cancel = () => this.change({ spot: undefined, unsaved: undefined });
+  readonly cancel = () => this.change({ spot: undefined, hasFailed: false });
 
   async submit(text: string) {
     const { page, pen, state } = this;
@@ -67,11 +67,11 @@ export class PinComment {
     await page.nextFrame();
     await page.nextFrame();
     const isSaved = await page.save(text.trim(), pin, spot.seconds).catch(() => false);
-    this.change({ isSaving: false, unsaved: undefined });
+    this.change({ isSaving: false, hasFailed: false });
     if (isSaved) {
       pen.book.clear('board');
       this.stop();
-    } else this.change({ spot, unsaved: text });
+    } else if (this.state.isPlacing) this.change({ spot, hasFailed: true });
   }
 
   private start() {

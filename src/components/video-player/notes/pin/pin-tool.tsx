@@ -10,6 +10,7 @@ import { TagTextArea } from '../tag-text-area.tsx';
 import { currentVersion } from '../note-tags.ts';
 import { takePicture } from '../take-picture.ts';
 import { useNoteClock } from '../use-note-clock.ts';
+import { unsentTexts } from '../unfinished.ts';
 import { notesStore } from '../use-notes.ts';
 import { PinComment } from './pin-comment.ts';
 
@@ -24,7 +25,9 @@ type PinToolProps = ReviewProps & {
 export function PinTool(props: PinToolProps) {
   const { pen, video, match, clock, now, unavailable } = props;
   const [pin] = useState(() => new PinComment(pen));
-  const { isPlacing, spot, unsaved } = useSyncExternalStore(pin.subscribe, pin.get);
+  const videoSrc = videoSrcOf(match.path);
+  const draft = `${videoSrc}|pin`;
+  const { isPlacing, spot, hasFailed = false } = useSyncExternalStore(pin.subscribe, pin.get);
   const labelAt = useNoteClock(props);
   const { rounds } = useMatchFacts(match.path, props.snapshot);
   useEffect(() => {
@@ -39,15 +42,16 @@ export function PinTool(props: PinToolProps) {
         let key = '';
         const isSaved = await notesStore.add({
           ...picture,
-          videoSrc: videoSrcOf(match.path),
+          videoSrc,
           timestamp: seconds,
           content,
           pin: notePin,
           source: 'pin',
           onListed: (id) => (key = id),
         });
-        // The comment is still open, to be sent again.
-        if (!isSaved) notesStore.giveUp(key);
+        // The comment opens again, to be sent again; whoever has left meanwhile finds it in the list.
+        if (!isSaved && pin.get().isPlacing) notesStore.giveUp(key);
+        else unsentTexts.set(draft, '');
         return isSaved;
       },
       nextFrame: () => new Promise((resolve) => requestAnimationFrame(resolve)),
@@ -79,7 +83,8 @@ export function PinTool(props: PinToolProps) {
           className="w-64 p-3"
         >
           <PinForm
-            unsaved={unsaved}
+            draft={draft}
+            hasFailed={hasFailed}
             hasDrawing={pen.getStrokes().length > 0}
             onSave={(text) => void pin.submit(text)}
           />
@@ -89,10 +94,11 @@ export function PinTool(props: PinToolProps) {
   );
 }
 
-type PinFormProps = { unsaved: string | undefined; hasDrawing: boolean; onSave(text: string): void };
+type PinFormProps = { draft: string; hasFailed: boolean; hasDrawing: boolean; onSave(text: string): void };
 
-function PinForm({ unsaved, hasDrawing, onSave }: PinFormProps) {
-  const [text, setText] = useState(unsaved ?? '');
+/** A press beside it closes it; its words are there again at the next spot. */
+function PinForm({ draft, hasFailed, hasDrawing, onSave }: PinFormProps) {
+  const [text, setText] = useState(() => unsentTexts.get(draft));
   const isEmpty = !text.trim() && !hasDrawing;
   return (
     <form
@@ -114,9 +120,12 @@ function PinForm({ unsaved, hasDrawing, onSave }: PinFormProps) {
         placeholder={hasDrawing ? 'Say something about your drawing' : 'What should you know about this spot?'}
         value={text}
         version={currentVersion}
-        onChange={setText}
+        onChange={(next) => {
+          setText(next);
+          unsentTexts.set(draft, next);
+        }}
       />
-      {unsaved !== undefined && (
+      {hasFailed && (
         <p role="alert" className="text-bad-ink">
           Couldn't save this comment. Try again.
         </p>

@@ -47,7 +47,7 @@ test('a comment that could not be saved opens again; one that was takes its draw
   pen.book.commit([{ color: '#ffffff', points: [0, 0] }], 'board', { startMs: 0, endMs: 1 });
   page.save.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
   await pin.submit(' text ');
-  expect(pin.get()).toMatchObject({ isPlacing: true, spot: { tick: 640, clientX: 10 }, unsaved: ' text ' });
+  expect(pin.get()).toMatchObject({ isPlacing: true, spot: { tick: 640, clientX: 10 }, hasFailed: true });
   expect(pen.getStrokes()).toHaveLength(1);
   await pin.submit(' text ');
   expect(page.save).toHaveBeenLastCalledWith('text', expect.objectContaining({ x: 0.5, tick: 640 }), 12);

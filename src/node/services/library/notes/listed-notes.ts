@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { sidecarPathOf, videoSrcOf } from '../../../../shared/media-paths.ts';
 import type { ListedNote } from '../../../../shared/records/note.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { createNoteContext } from './note-context.ts';
@@ -6,14 +7,17 @@ import { notePicturesFolder, picturePathsOf } from './note-pictures.ts';
 import { type CalloutsOf, withPlaces } from './note-places.ts';
 
 /** The notes that aren't deleted, each with its pictures and its round. Takes the sidecar with its events repaired. */
-export function listedNotesOf(sidecarPath: string, sidecar: Sidecar, calloutsOf: CalloutsOf): ListedNote[] {
+export function listedNotesOf(videoPath: string, sidecar: Sidecar, calloutsOf: CalloutsOf): ListedNote[] {
   const notes = sidecar.notes?.filter(({ deletedAt }) => !deletedAt) ?? [];
   if (notes.length === 0) return [];
   const contextAt = createNoteContext(sidecar);
+  const sidecarPath = sidecarPathOf(videoPath);
   const folder = notePicturesFolder(sidecarPath);
   const videoName = basename(sidecarPath, '.json');
   return notes.map((note, i) => ({
     ...note,
+    // The match may have been elsewhere when the note was written, even on another PC.
+    videoSrc: videoSrcOf(videoPath),
     id: note.id ?? [videoName, note.createdAt, i].join(':'),
     replies: note.replies?.filter(({ deletedAt }) => !deletedAt),
     snapshot: note.snapshot && withPlaces(note.snapshot, calloutsOf),

@@ -76,7 +76,7 @@ export class NotesList extends WatchedList<NotesFile, LibraryNotes> {
       const loaded = eventData.loadEventData(key, content.toString());
       if (!loaded) return { entry: null, cacheable: false };
       const cacheable = !loaded.migrated;
-      const notes = listedNotesOf(key, loaded.eventData, calloutsOf);
+      const notes = listedNotesOf(videoPath, loaded.eventData, calloutsOf);
       if (notes.length === 0) {
         if (cacheable) index.add(key, version);
         return { entry: null, cacheable };

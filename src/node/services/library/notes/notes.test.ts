@@ -117,6 +117,26 @@ test('old notes without an id are edited and answered', async () => {
   expect(changed?.replies).toHaveLength(1);
 });
 
+test('notes are changed where their match lies now, wherever they were written', async () => {
+  const elsewhere = { videoSrc: 'file://C:\\Matches\\match.mkv', timestamp: 3, content: 'old', createdAt: 5 };
+  await writeSidecar({ events, notes: [elsewhere] });
+  const [listed] = await notes.getOnce(videoSrc);
+  expect(await notes.update(listed!, { content: 'new' })).toEqual({ success: true });
+});
+
+test('a note that is sent twice is stored once', async () => {
+  const note = { id: '0b5e1c1e-4b0f-4d3e-9c56-1d4f5c3d2a10', snapshot: lineup, image: bytes('1') };
+  const first = await save(note);
+  now += 1000;
+  expect(await save(note)).toEqual(first);
+  expect([(await stored()).length, (await pictures()).length]).toEqual([1, 1]);
+});
+
+test('a list that cannot be read is not taken for an empty one', async () => {
+  await writeFile(join(library, 'match.json'), '{');
+  await expect(notes.getOnce(videoSrc)).rejects.toThrow('damaged');
+});
+
 test('a note for a match that is gone leaves nothing behind', async () => {
   const gone = { videoSrc: `file://${join(library, 'gone.mkv')}`, snapshot: lineup, image: bytes('1') };
   await expect(save(gone)).rejects.toThrow('not in the library any more');

@@ -4,6 +4,7 @@ import { sidecarPathOf, videoPathOf } from '../../../../shared/media-paths.ts';
 import type { ListedNote, Note, NoteReply, NoteSnapshot, PenStroke } from '../../../../shared/records/note.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { retryWhileBusy } from '../../storage/files/busy-file.ts';
 import { isThere } from '../../storage/files/is-there.ts';
 import { updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { EventDataLoader } from '../sidecar/event-data-loader.ts';
@@ -23,6 +24,8 @@ type Needs = {
 };
 
 export type NewNote = {
+  /** A note that is sent again, since no answer came, is stored once. */
+  id?: string;
   videoSrc: string;
   /** Seconds into the video. */
   timestamp: number;
@@ -53,17 +56,25 @@ export class Notes {
 
   async getOnce(videoSrc: string): Promise<ListedNote[]> {
     const path = this.sidecarOf(videoSrc);
-    const text = path && (await readFile(path, 'utf8').catch(() => undefined));
-    const loaded = path && text && this.needs.eventData.loadEventData(path, text);
-    return loaded ? listedNotesOf(path, loaded.eventData, this.needs.calloutsOf) : [];
+    if (!path || !(await isThere(path))) return [];
+    const text = await retryWhileBusy(() => readFile(path, 'utf8'));
+    const loaded = this.needs.eventData.loadEventData(path, text);
+    // An empty list would look as if they were lost.
+    if (!loaded) throw new Error(`${path} is damaged.`);
+    return listedNotesOf(videoPathOf(videoSrc), loaded.eventData, this.needs.calloutsOf);
   }
 
   /** Stores all of the note or nothing. */
-  async save({ videoSrc, timestamp, content, ...extras }: NewNote): Promise<NoteOutcome<{ createdAt: number }>> {
+  async save({
+    id = randomUUID(),
+    videoSrc,
+    timestamp,
+    content,
+    ...extras
+  }: NewNote): Promise<NoteOutcome<{ createdAt: number }>> {
     const { image, thumb, drawing, pin, review } = extras;
     if (pin !== undefined && !validateNotePin(pin))
       return failed("This drawing can't be pinned. Draw less, then try again.");
-    const id = randomUUID();
     const pictures: Record<string, Uint8Array> = {};
     let snapshot = extras.snapshot && withPlaces(withoutAdditions(extras.snapshot), this.needs.calloutsOf);
     if (snapshot && image) {
@@ -75,7 +86,9 @@ export class Notes {
 
     let createdAt = 0;
     const outcome = await this.change(videoSrc, pictures, (notes) => {
-      createdAt = this.needs.now();
+      const stored = notes.find((note) => note.id === id);
+      createdAt = stored?.createdAt ?? this.needs.now();
+      if (stored) return notes;
       // It tells notes apart.
       while (notes.some((note) => note.createdAt === createdAt)) createdAt++;
       return [
