@@ -73,8 +73,11 @@ export const keepAliveMs = minute;
 /** Matches give out no more money than this; practice servers do. */
 export const mostMatchMoney = 16_000;
 
-/** What was live for less was no match. */
-export const shortestMatchMs = minute;
+/** Played before a match begins anew: a knife round, or the first rounds of a false start. */
+export const mostTrialPoints = 3;
+
+/** What was live for less was no match. After a lost connection little of one may be left. */
+export const shortestMatchMs = 15 * second;
 
 /** Steam finishes its last chunk after the game has closed. */
 export const closedGameWaitMs = 5 * second;

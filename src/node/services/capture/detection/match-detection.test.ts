@@ -121,13 +121,30 @@ test.each<{ name: string; match: MatchScript; saves?: number; verdict?: string; 
   },
   {
     name: 'a short visit is no match',
-    match: script().freezeTime().wait(20).roundEnd('CT').wait(10).menu(),
+    match: script().freezeTime().wait(7).roundEnd('CT').wait(3).menu(),
     saves: 0,
-    verdict: 'Not a match: de_mirage read as live for 30000 ms, nothing to save',
+    verdict: 'Not a match: de_mirage read as live for 10000 ms, nothing to save',
   },
   {
     name: 'the next match on the same server is another one',
     match: ofOneRound(script()).gameOver().wait(20).warmup().wait(60).freezeTime(),
+    saves: 1,
+  },
+  {
+    name: 'a match that is played again from the start, without a word of its end, is saved',
+    match: ofRounds(6).wait(20).restart().wait(60).menu(),
+    saves: 1,
+    verdict: 'Not a match: de_mirage ended 0-0 after 60 s, nothing to save',
+    window: { startMs: startMs + 560_000, endMs: startMs + 620_000 },
+  },
+  {
+    name: 'a knife round belongs to the match after it',
+    match: ofOneRound(ofOneRound(script()).restart()).menu(),
+    saves: 1,
+  },
+  {
+    name: 'a post without scores takes no points away',
+    match: withoutScores(ofOneRound(script()).wait(1).freezeTime()).menu(),
     saves: 1,
   },
 ])('$name', async ({ match, saves, verdict, window }) => {
@@ -140,6 +157,20 @@ test.each<{ name: string; match: MatchScript; saves?: number; verdict?: string; 
   }
   expect(skipped).toEqual(window ? [window] : []);
 });
+
+function ofRounds(count: number) {
+  const match = script();
+  for (let i = 0; i < count; i++) ofOneRound(match);
+  return match;
+}
+
+/** The last post tells little of the match. */
+function withoutScores(match: MatchScript) {
+  const last = match.posts.at(-1);
+  const { mode, name, phase } = last?.payload.map ?? {};
+  if (last) last.payload = { ...last.payload, map: { mode, name, phase } as typeof last.payload.map };
+  return match;
+}
 
 function overLiveRound() {
   const match = ofOneRound(script()).freezeTime().wait(15).live();
@@ -202,7 +233,7 @@ const cutOff = (lastSeenMs: number): Sidecar => ({
 });
 
 test.each([
-  { name: 'shortly after', awayMs: 20_000, wonBefore: 0 },
+  { name: 'shortly after', awayMs: 20_000, wonBefore: 6 },
   { name: 'long after, when it is further on,', awayMs: 1_200_000, wonBefore: 6 },
 ])('$name a crash of the app the match goes on', async ({ awayMs, wonBefore }) => {
   const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - awayMs) });
@@ -212,6 +243,16 @@ test.each([
   for (const { payload } of rest.posts) if (payload.map) payload.map.team_ct.score += wonBefore;
   await play(rest);
   expect(saved).toMatchObject([{ gameStartTime: startMs - 600_000, gameEndTime: startMs + 90_000 }]);
+});
+
+test('a match that a crash cut off ends when the next one on the same map goes on', async () => {
+  const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - 300_000) });
+  await detection.start();
+  const next = ofOneRound(script()).freezeTime();
+  next.posts.splice(0, 2);
+  await play(next);
+  expect(saved).toMatchObject([{ gameStartTime: startMs - 600_000, ctScore: 4, tScore: 2 }]);
+  expect(gameState.getState()).toMatchObject({ ctScore: 1, tScore: 0 });
 });
 
 test.each([

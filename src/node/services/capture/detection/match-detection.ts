@@ -11,6 +11,7 @@ import {
   closedGameWaitMs,
   longestMatchMs,
   mostMatchMoney,
+  mostTrialPoints,
   resumeWithinMs,
   shortestMatchMs,
   unseenEndMs,
@@ -112,8 +113,11 @@ export class MatchDetection {
   /** The server went on to the next match without a way through the menu. */
   private isOtherMatch({ map }: GamePost) {
     if (!map?.name) return false;
+    const known = this.needs.gameState.getState();
     const isNext = this.lastMapPhase === 'gameover' && (map.phase === 'warmup' || map.phase === 'live');
-    return isNext || map.name !== this.needs.gameState.getState().map;
+    // Teams play the same map again after a restart: what was more than a knife round is a match of its own.
+    const startsOver = map.round === 0 && map.team_ct?.score === 0 && map.team_t?.score === 0;
+    return isNext || (startsOver && pointsOf(known) > mostTrialPoints) || map.name !== known.map;
   }
 
   private begin({ map, round, provider }: GamePost, gameMode: GameMode, atMs: number) {
@@ -182,9 +186,14 @@ export class MatchDetection {
     const lastSeenMs = this.resumedFromMs;
     const awayMs = Math.abs(atMs - lastSeenMs);
     this.resumedFromMs = undefined;
-    const { map, ctScore, tScore } = gameState.getState();
-    const isFurtherOn = post?.map?.name === map && pointsOf(scoreOf(post)) >= Math.max(1, ctScore + tScore);
+    const known = gameState.getState();
+    const { map } = known;
+    const points = pointsOf(known);
+    const pointsNow = post ? pointsOf(scoreOf(post, known)) : points;
+    const isFurtherOn = post?.map?.name === map && pointsNow >= Math.max(1, points);
     if (awayMs <= resumeWithinMs || (isFurtherOn && awayMs <= longestMatchMs)) {
+      // The next one on the same map has begun meanwhile.
+      if (pointsNow < points && points > mostTrialPoints) return this.end(atMs);
       log.info(`Going on with the match on ${map} after ${Math.round(awayMs / 1000)} s without the app`);
       return;
     }

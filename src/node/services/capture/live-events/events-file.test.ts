@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -55,6 +55,16 @@ test('a match that begins while the last one is put aside loses nothing', async 
   await file.settled();
   expect(await open().load()).toMatchObject({ videoStartTime: 2000, events: [explosion(2)] });
   await file.discard();
+  expect((await open().load()).events).toEqual([]);
+});
+
+test('an ended match keeps the events on disk when the drive is full', async () => {
+  const file = open();
+  file.begin(begun(1000));
+  file.add([explosion(1)], {});
+  await file.settled();
+  await mkdir(join(folder, 'temp_events.json.tmp'));
+  expect(await readSidecar(await file.takeSnapshot(1500))).toMatchObject({ events: [explosion(1)] });
   expect((await open().load()).events).toEqual([]);
 });
 

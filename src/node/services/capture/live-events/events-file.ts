@@ -86,7 +86,10 @@ export class EventsFile {
     const snapshot = join(this.needs.folder, `temp_events_${record.videoStartTime ?? this.needs.now()}.json`);
     this.forget();
     await this.inTurn(async () => {
-      await writeFileSafely(this.path, JSON.stringify(record));
+      // On a full drive what was written before has to do.
+      await writeFileSafely(this.path, JSON.stringify(record)).catch((error) =>
+        this.needs.log.warn("Couldn't write the last events of the match:", error),
+      );
       // In one step: whatever happens now, the next launch knows that this match is over.
       await replaceFile(this.path, snapshot);
     });

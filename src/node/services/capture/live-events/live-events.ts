@@ -70,7 +70,7 @@ export class LiveEvents {
     if (!map) return;
     this.noteContext(post);
     if (map.phase === 'warmup') return;
-    const finishedRounds = map.round ?? 0;
+    const finishedRounds = map.round ?? this.last?.finishedRounds ?? 0;
     this.followRound(post, finishedRounds);
     const events = this.detect(post, atMs);
     this.store(post, events, atMs);
@@ -151,8 +151,9 @@ export class LiveEvents {
     const before = { ctScore, tScore };
     const roundEnd = events.find((event) => event.type === 'roundEnd');
     // The score may follow the end of a round only with the next post.
-    const isBehind = post.round?.phase === 'over' && pointsOf(before) > pointsOf(scoreOf(post));
-    const score = roundEnd ? { ctScore: roundEnd.ctScore, tScore: roundEnd.tScore } : isBehind ? before : scoreOf(post);
+    const posted = scoreOf(post, before);
+    const isBehind = post.round?.phase === 'over' && pointsOf(before) > pointsOf(posted);
+    const score = roundEnd ? { ctScore: roundEnd.ctScore, tScore: roundEnd.tScore } : isBehind ? before : posted;
     const playerTeam = post.player?.team ?? teamBefore;
     const isNew = score.ctScore !== ctScore || score.tScore !== tScore || playerTeam !== teamBefore;
     if (!isNew && events.length === 0) return;

@@ -10,7 +10,8 @@ export function roundEvents({ post, atMs, round, timing, playerTeam }: RoundSigh
   const events: MatchEvent[] = [];
   // The game goes on posting behind the final scoreboard.
   const isPlaying = (phase === 'freezetime' || phase === 'live') && post.map?.phase !== 'gameover';
-  if (isPlaying) round.score = scoreOf(post);
+  const posted = scoreOf(post, round.score);
+  if (isPlaying) round.score = posted;
   if (isPlaying && !round.isStarted && playerTeam) {
     round.isStarted = true;
     timing.startRound(round.number, atMs, post.phase_countdowns?.phase_ends_in);
@@ -22,10 +23,10 @@ export function roundEvents({ post, atMs, round, timing, playerTeam }: RoundSigh
     const playerEquipValue = ownPlayer(post)?.state?.equip_value;
     events.push({ type: 'freezetimeEnd', ...timing.eventTiming(round.number, atMs), playerEquipValue });
   }
-  const winTeam = post.round?.win_team ?? scorer(scoreOf(post), round.score);
+  const winTeam = post.round?.win_team ?? scorer(posted, round.score);
   if (phase === 'over' && !round.isOver && winTeam) {
     round.isOver = true;
-    const score = finalScore(scoreOf(post), round.score, winTeam);
+    const score = finalScore(posted, round.score, winTeam);
     const reason = post.map?.round_wins?.[round.number];
     const winReason = reason?.startsWith(`${winTeam.toLowerCase()}_win`) ? reason : undefined;
     events.push({ type: 'roundEnd', ...timing.eventTiming(round.number, atMs), winTeam, winReason, ...score });

@@ -56,9 +56,12 @@ export function newRound(number: number, phaseWhenJoined?: string): RoundState {
   };
 }
 
-export const scoreOf = ({ map }: GamePost) => ({
-  ctScore: map?.team_ct?.score ?? 0,
-  tScore: map?.team_t?.score ?? 0,
+type Score = RoundState['score'];
+
+/** What a post leaves out stays as it was known. */
+export const scoreOf = ({ map }: GamePost, known: Score = { ctScore: 0, tScore: 0 }): Score => ({
+  ctScore: map?.team_ct?.score ?? known.ctScore,
+  tScore: map?.team_t?.score ?? known.tScore,
 });
 
 export function ownSight({ state, match_stats, weapons }: ShownPlayer): OwnSight | undefined {

@@ -55,7 +55,7 @@ async function measureChunkLength(folder: string, first: number, last: number): 
       readChunkStart(folder, pictureStream, first),
       readChunkStart(folder, pictureStream, last),
     ]);
-    const lengthMs = (((end ?? 0) - (start ?? 0)) / (last - first) / (timescale ?? 0)) * 1000;
+    const lengthMs = (((end ?? Number.NaN) - (start ?? Number.NaN)) / (last - first) / (timescale ?? 0)) * 1000;
     return lengthMs > 0 && lengthMs < 60_000 ? lengthMs : usualChunkMs;
   } catch {
     return usualChunkMs;

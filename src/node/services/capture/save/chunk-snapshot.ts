@@ -4,6 +4,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { pathKey } from '../../storage/files/compare-paths.ts';
 import { isMissingError } from '../../storage/files/is-there.ts';
 import { chunksAmong, initName, pictureStream, soundStream } from '../recording/clip-name.ts';
+import { isWholeChunk } from '../recording/whole-chunk.ts';
 
 /** The chunks that one save reads. Steam deletes its oldest ones at any time: hard links keep them. */
 export type ChunkSnapshot = {
@@ -90,6 +91,22 @@ export async function snapshotFromFolder(dir: string): Promise<ChunkSnapshot | n
     files.includes(name) ? join(dir, name) : null,
   ) as [string | null, string | null];
   return { dir, chunks, inits: { video, audio }, missing: [], usedHardlinks: true };
+}
+
+/** The snapshot without the chunks that would cost the video everything after them. */
+export async function leaveOutDamaged(snapshot: ChunkSnapshot, log: AppLog): Promise<ChunkSnapshot> {
+  const { dir, chunks } = snapshot;
+  const damaged: string[] = [];
+  const unchecked = chunks.values();
+  const check = async () => {
+    for (const path of unchecked) if (!(await isWholeChunk(path).catch(() => true))) damaged.push(path);
+  };
+  await Promise.all(Array.from({ length: 8 }, check));
+  // So many can't be accidents: then it is this check that doesn't understand them.
+  if (damaged.length === 0 || damaged.length > chunks.length / 2) return snapshot;
+  log.warn(`Leaving out ${damaged.length} damaged chunk(s): ${damaged.map((path) => basename(path)).join(', ')}`);
+  if (dir) for (const path of damaged) await rm(path, { force: true });
+  return { ...snapshot, chunks: chunks.filter((path) => !damaged.includes(path)) };
 }
 
 /** Frees the chunks that no save needs any more. `keep` holds the folders of the others, by `pathKey`. */

@@ -9,6 +9,7 @@ import {
   rmdirSync,
   rmSync,
   statSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -157,6 +158,16 @@ test('a recording that began anew during the match is one video, and events keep
   expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual([40, 120, 135]);
 });
 
+test('a recording of which only sound is left costs the others no picture', async () => {
+  const emptied = join(pc, 'rec', 'video', 'bg_730_20260131_175900');
+  cpSync(clip, emptied, { recursive: true, preserveTimestamps: true });
+  for (const name of readdirSync(emptied)) if (name.startsWith('chunk-stream0')) rmSync(join(emptied, name));
+  clips.unshift(emptied);
+  const { saver, library } = createSaver();
+  expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
+  expect(hashes(['-i', join(library, readdirSync(library)[1] ?? '')]).split('\n')).toEqual(hashesOfRecording([0, 1]));
+});
+
 test('a match that goes on after a lost connection becomes one video, though its save is cut off', async () => {
   const part = (fromSec: number, toSec: number, round: number) => {
     const atMs = (sec: number) => recordedFrom + sec * 1000;
@@ -196,6 +207,19 @@ test('Steam may delete its chunks as soon as they are pinned', async () => {
   appEvents.once('processingStatus', () => rmSync(clip, { recursive: true }));
   expect(await saver.save(match, eventsPath)).toMatchObject({ ok: true });
   expectSaved(library);
+});
+
+test.each([
+  { name: 'cut short', damage: (path: string) => truncateSync(path, 2000) },
+  { name: 'full of zeros', damage: (path: string) => writeFileSync(path, Buffer.alloc(statSync(path).size)) },
+])('a chunk $name costs the video nothing of what follows', async ({ damage }) => {
+  damage(join(clip, 'chunk-stream0-00030.m4s'));
+  const { saver, library, lines } = createSaver();
+  await saver.save({ ...match, gameEndTime: match.gameStartTime + 43_000 }, eventsPath);
+  expect(lines).toContain('Leaving out 1 damaged chunk(s): chunk-stream0-00030.m4s');
+  const video = readdirSync(library).find((name) => name.endsWith('.mkv')) ?? '';
+  const { flashesMs } = await findFlashes(join(library, video));
+  expect(flashesMs.map((ms) => Math.round(ms / 1000))).toEqual([0, 5, 10, 15, 20, 25, 30, 35, 40]);
 });
 
 test('on a drive without hard links the chunks are copied first', async () => {
@@ -242,7 +266,17 @@ test('a save that was cut off is finished at the next launch, once', async () =>
   expectSaved(next.library);
 });
 
-test('a save that was cut off while it pinned its chunks pins the rest', async () => {
+test.each([
+  {
+    name: 'pins the rest',
+    happens(stagingDir: string) {
+      rmSync(join(stagingDir, 'chunk-stream0-00050.m4s'));
+      rmSync(join(stagingDir, 'chunk-stream1-00021.m4s'));
+      rmSync(join(clip, 'chunk-stream0-00021.m4s'));
+    },
+  },
+  { name: 'has what it pinned when Steam deletes the recording', happens: () => rmSync(clip, { recursive: true }) },
+])('a save that was cut off while it pinned its chunks $name', async ({ happens }) => {
   const first = createSaver();
   first.saver.stop();
   await first.saver.save(match, eventsPath);
@@ -250,9 +284,7 @@ test('a save that was cut off while it pinned its chunks pins the rest', async (
   const path = join(pc, 'pending', job);
   const { stagingDir, ...rest } = JSON.parse(readFileSync(path, 'utf8')) as { stagingDir: string };
   writeFileSync(path, JSON.stringify({ ...rest, stagingDir, pinning: true, videoStartTime: 0 }));
-  rmSync(join(stagingDir, 'chunk-stream0-00050.m4s'));
-  rmSync(join(stagingDir, 'chunk-stream1-00021.m4s'));
-  rmSync(join(clip, 'chunk-stream0-00021.m4s'));
+  happens(stagingDir);
 
   const next = createSaver();
   await next.saver.finishPendingSaves();

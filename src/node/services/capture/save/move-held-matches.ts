@@ -102,7 +102,7 @@ async function repairInterruptedMoves(held: string, library: string, log: AppLog
       [join(held, file), join(library, video)].map((path) =>
         stat(path).then(
           ({ size }) => size,
-          () => -1,
+          () => Number.NaN,
         ),
       ),
     );

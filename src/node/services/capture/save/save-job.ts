@@ -102,9 +102,12 @@ export class SaveJob {
     const { session, videoStartTime } = this.job;
     const last = known.at(-1);
     if (last) await waitForMatchEnd(last.videoFolder, session.gameEndTime);
-    const pinned = (await Promise.all(known.map((part) => pinPart(part, session, this.log)))).flatMap(
+    const found = (await Promise.all(known.map((part) => pinPart(part, session, this.log)))).flatMap(
       (part) => part ?? [],
     );
+    // A recording of which Steam has left only some sound must not cost the others their picture.
+    const shown = found.filter(({ snapshot }) => hasPicture(snapshot));
+    const pinned = shown.length > 0 ? shown : found;
     if (pinned.length === 0) throw new Error('No chunks to process');
     await this.change({
       parts: pinned.map(({ snapshot: _snapshot, ...part }) => part),
