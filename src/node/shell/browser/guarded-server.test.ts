@@ -5,6 +5,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -122,7 +123,11 @@ test('a dropped file gets a path, keeps its name, and goes a day later', async (
   expect(readdirSync(join(folder, 'dropped-files'))).toHaveLength(1);
   const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 3600;
   utimesSync(dirname(path), twoDaysAgo, twoDaysAgo);
+  // Of several files that are dropped together, each looks for old ones: one may be gone already.
+  const gone = join(folder, 'dropped-files', 'gone');
+  symlinkSync('nowhere', gone);
   await files.removeOld();
+  rmSync(gone);
   expect(readdirSync(join(folder, 'dropped-files'))).toEqual([]);
 });
 

@@ -39,8 +39,8 @@ export class KeptFiles {
     const names = await readdir(this.folder).catch(() => []);
     for (const name of names) {
       const folder = join(this.folder, name);
-      const { mtimeMs } = await stat(folder);
-      if (Date.now() - mtimeMs > keptForMs) await rm(folder, { recursive: true, force: true });
+      const entry = await stat(folder).catch(() => undefined);
+      if (entry && Date.now() - entry.mtimeMs > keptForMs) await rm(folder, { recursive: true, force: true });
     }
   }
 }
