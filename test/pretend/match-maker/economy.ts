@@ -79,6 +79,8 @@ function askForRifle(scene: Scene, poor: Soldier) {
     scene.drop(rich, rifle, rich.distanceTo(poor) * 0.9);
     const lying = scene.lying.at(-1)!;
     scene.later(1.5 * tickrate, () => {
+      // After a short freeze time someone else may have come by.
+      if (!poor.alive || !scene.lying.includes(lying)) return;
       scene.pickUp(poor, lying);
       scene.hold(poor, rifle);
     });

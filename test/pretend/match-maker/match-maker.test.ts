@@ -100,6 +100,15 @@ describe.each([
   });
 });
 
+test('people pick up only what lies there', () => {
+  const lying = new Set<number>();
+  const { actions } = playMatch({ rounds: 12, quick: true });
+  for (const action of actions) {
+    if (action.kind === 'drop') lying.add(action.item.id);
+    else if (action.kind === 'pickUp') expect(lying.delete(action.item.id), `item ${action.item.id}`).toBe(true);
+  }
+});
+
 describe('three rounds', () => {
   const played = playMatch({ rounds: 3 });
 
