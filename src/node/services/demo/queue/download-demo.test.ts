@@ -28,10 +28,10 @@ afterEach(async () => {
 });
 
 test('a demo arrives whole, tells how far it is, and is never fetched twice', async () => {
-  answer = vi.fn((_, response) => response.writeHead(200, { 'content-length': 8 }).end('the demo'));
+  answer = vi.fn((_, response) => response.writeHead(200, { 'content-length': 8 }).end('BZh demo'));
   const onProgress = vi.fn();
   expect(await download('/1.dem.bz2?key=x', { onProgress })).toBe(`${target()}.bz2`);
-  expect(await readFile(`${target()}.bz2`, 'utf8')).toBe('the demo');
+  expect(await readFile(`${target()}.bz2`, 'utf8')).toBe('BZh demo');
   expect(onProgress).toHaveBeenLastCalledWith(1);
   expect(await download('/1.dem.bz2')).toBe(`${target()}.bz2`);
   expect(answer).toHaveBeenCalledTimes(1);
@@ -48,6 +48,13 @@ test.each([
 ])('an answer of $status is $kind', async ({ status, kind, message }) => {
   answer = (_, response) => response.writeHead(status).end('sorry');
   await expect(download()).rejects.toMatchObject({ kind, message });
+});
+
+test('a page in place of the demo is not kept', async () => {
+  answer = (_, response) => response.end('<html>Please pay for the Wi-Fi</html>');
+  await expect(download()).rejects.toMatchObject({ kind: 'retryable', message: /no demo/ });
+  answer = (_, response) => response.end('PBDEMS2\0 and so on');
+  expect(await download()).toBe(target());
 });
 
 test('a cut-off download leaves nothing behind', async () => {

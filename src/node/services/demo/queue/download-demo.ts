@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, open, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -49,11 +49,22 @@ export async function downloadDemo(
     await pipeline(Readable.fromWeb(body as ReadableStream), count, createWriteStream(partPath, { flush: true }), {
       signal,
     });
+    if (!(await isDemo(partPath))) {
+      throw new DemoJobError('retryable', 'Demo download failed (what came is no demo)');
+    }
     await replaceFile(partPath, path);
   } catch (error) {
     await rm(partPath, { force: true });
     signal.throwIfAborted();
+    if (error instanceof DemoJobError) throw error;
     throw new DemoJobError('retryable', `Demo download cut off (${messageOf(error)})`);
   }
   return path;
+}
+
+/** Hotels and the like answer with a page of their own. Kept, it would stand in the way of the demo for good. */
+async function isDemo(path: string): Promise<boolean> {
+  await using file = await open(path);
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(8), 0, 8, 0);
+  return /^(PBDEMS2|BZh)/.test(buffer.toString('latin1', 0, bytesRead));
 }
