@@ -6,6 +6,7 @@ import type { Sidecar } from '../../../shared/records/sidecar.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import { readJson, updateJsonLocked } from '../storage/files/update-json.ts';
 import { rebuildDemoOnly, resyncSnapshot } from './snapshot/demo-snapshots.ts';
+import { scoreByDemo, scoreChange } from './stages/score-by-demo.ts';
 import { syncVersion } from './sync/build-sync.ts';
 
 type Needs = {
@@ -66,7 +67,7 @@ async function upgradeSyncs(videos: readonly LibraryVideo[], needs: Needs): Prom
     what: 'Demo sync migration',
     isDue: ({ demo }) => demo?.sync !== undefined && isOld(demo.sync.syncVersion),
     apply(sidecar, summary) {
-      const { demo, events, matchContext } = sidecar;
+      const { demo, events, matchContext, metadata } = sidecar;
       if (!demo?.sync) return null;
       const { quality, synthetic } = demo.sync;
       const isSynthetic = synthetic || (quality.medianAbsMs === 0 && quality.p95AbsMs === 0);
@@ -75,7 +76,12 @@ async function upgradeSyncs(videos: readonly LibraryVideo[], needs: Needs): Prom
       const seen = { sidecarEvents: events, sidecarPovSteamId: matchContext?.povPlayerSteamId };
       const rebuilt = resyncSnapshot(demo, summary, seen);
       const isBetter = rebuilt?.sync && rebuilt.sync.quality.pairedEvents >= quality.pairedEvents;
-      return { ...sidecar, demo: isBetter ? rebuilt : stamped };
+      const kept = { ...sidecar, demo: isBetter ? rebuilt : stamped };
+      const score = metadata && scoreByDemo(metadata, summary, kept.demo.povSteamId);
+      if (!score) return kept;
+      const file = basename(demo.artifactFile ?? '', '.demo.json.gz');
+      needs.log.info(`Demo score migration: ${file}: ${scoreChange(metadata, score)}`);
+      return { ...kept, metadata: { ...metadata, ...score } };
     },
   });
   if (changed.length > 0) {

@@ -8,7 +8,6 @@ import type { MatchMetadata, Sidecar } from '../../../../shared/records/sidecar.
 import { carrySync } from '../../../../shared/replay/carry-sync.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
-import { isFinalScore } from '../../library/matches/final-score.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 import type { ArtifactReader } from '../artifact/artifact-reader.ts';
@@ -23,6 +22,7 @@ import type { SilentTimelines } from '../timeline/silent-timelines.ts';
 import { matchSeconds, synthesizeTimeline } from '../timeline/synthetic-timeline.ts';
 import type { ParseStage } from './parse-stage.ts';
 import { isTimeKnown } from './match-time.ts';
+import { scoreByDemo, scoreChange } from './score-by-demo.ts';
 
 type Needs = {
   recordings(): Promise<readonly LibraryVideo[]>;
@@ -48,7 +48,7 @@ export class MatchEnricher {
 
   /** Answers false when the artifact is gone and has to be made anew. */
   async enrich(job: DemoJob, { signal, onCommit }: StageContext): Promise<boolean> {
-    const { artifacts, appEvents } = this.needs;
+    const { artifacts, appEvents, parse, povOf } = this.needs;
     const artifactPath = artifactPathOf(job.videoPath);
     const found = await artifacts.query(artifactPath, 'teamReplaySummary');
     if (!found) return false;
@@ -61,10 +61,14 @@ export class MatchEnricher {
     const matchEndMs = this.matchEndOf(job, summary);
     const isNew = job.standalone && !(await readJson<Sidecar>(sidecarPathOf(job.videoPath)));
     const link = isNew && job.autoLink ? await this.findLink(job, summary, matchEndMs) : null;
+    if (link?.kind === 'link' && link.povSteamId !== (await povOf(job))) {
+      // Before anything of the recording changes: this takes a while, and a live match must be able to stop it.
+      await parse({ demoPath: job.demoFilePath!, artifactPath, povSteamId: link.povSteamId }, signal);
+    }
     signal.throwIfAborted();
     if (link) {
       onCommit();
-      await this.linkTo(link, job, summary, signal);
+      await this.linkTo(link, job, summary);
     } else if (isNew) await this.createMatch(job, summary, matchEndMs, signal);
     else await this.describeMatch(job, summary, job.videoPath);
     appEvents.emit('videoListUpdated');
@@ -106,13 +110,12 @@ export class MatchEnricher {
     log.info(`DemoPipeline: ${basename(videoPath)} is a match of its own (${summary.mapName}, ${seconds} s)`);
   }
 
-  private async linkTo(link: Link, job: DemoJob, summary: ArtifactSummary, signal: AbortSignal) {
-    const { parse, povOf, appEvents, log } = this.needs;
+  private async linkTo(link: Link, job: DemoJob, summary: ArtifactSummary) {
+    const { appEvents, log } = this.needs;
     const { videoPath } = link.candidate;
-    const [ownPath, artifactPath] = [artifactPathOf(job.videoPath), artifactPathOf(videoPath)];
+    const ownPath = artifactPathOf(job.videoPath);
     if (link.kind === 'link') {
-      if (link.povSteamId === (await povOf(job))) await replaceFile(ownPath, artifactPath);
-      else await parse({ demoPath: job.demoFilePath!, artifactPath, povSteamId: link.povSteamId }, signal);
+      await replaceFile(ownPath, artifactPathOf(videoPath));
       await this.describeMatch(job, summary, videoPath, link.povSteamId);
     }
     await rm(ownPath, { force: true });
@@ -142,15 +145,10 @@ export class MatchEnricher {
     if (!written) throw new DemoJobError('permanent', `sidecar missing for ${basename(videoPath)}`);
   }
 
-  /** The app often sees a match for the last time before its last round is counted; the demo has them all. */
   private repairScore(metadata: MatchMetadata, summary: ArtifactSummary, player: string | undefined): MatchMetadata {
-    const { gameMode, mapName, playerTeam } = metadata;
-    if (isFinalScore(metadata, gameMode)) return metadata;
-    const { ctScore, tScore, ...seen } = synthesizeTimeline(summary, player, metadata.timestamp);
-    // A match may have been given up at any score.
-    if (!isFinalScore({ ctScore, tScore }, gameMode) || seen.playerTeam !== playerTeam) return metadata;
-    const change = `${metadata.ctScore}-${metadata.tScore} -> ${ctScore}-${tScore}`;
-    this.needs.log.info(`Demo score repair: ${mapName}: ${change}`);
-    return { ...metadata, ctScore, tScore };
+    const score = scoreByDemo(metadata, summary, player);
+    if (!score) return metadata;
+    this.needs.log.info(`Demo score repair: ${metadata.mapName}: ${scoreChange(metadata, score)}`);
+    return { ...metadata, ...score };
   }
 }
