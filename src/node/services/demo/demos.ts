@@ -5,7 +5,7 @@ import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { Sidecar } from '../../../shared/records/sidecar.ts';
-import type { AppEvents } from '../../app-events.ts';
+import type { AppEvents, LinkedDemo } from '../../app-events.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
@@ -137,13 +137,16 @@ export class Demos {
     };
     const onSaved = () => pipeline.scheduleFreshRescan(true);
     const onDeleted = (videoPath: string) => void pipeline.cancelVideo(videoPath, { byUser: false });
+    const onLinked = ({ videoPath }: LinkedDemo) => void pipeline.clearSupersededTarget(videoPath);
     appEvents.on('stateChanged', onState);
     appEvents.on('matchSaved', onSaved);
     appEvents.on('videoDeleted', onDeleted);
+    appEvents.on('demoLinkedToVod', onLinked);
     this.stopListening = () => {
       appEvents.off('stateChanged', onState);
       appEvents.off('matchSaved', onSaved);
       appEvents.off('videoDeleted', onDeleted);
+      appEvents.off('demoLinkedToVod', onLinked);
     };
     this.upkeepTimer = setTimeout(() => void this.tidy(), upkeepDelayMs);
     log.info('DemoPipeline: started');

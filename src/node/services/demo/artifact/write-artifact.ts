@@ -8,9 +8,12 @@ import { type Table, writeColumn } from './table-json.ts';
 /** Tables may still be text. */
 export type WritableArtifact = Omit<Artifact, 'ticks' | 'fightTicks'> & { ticks: Table; fightTicks?: Table };
 
+/** Where an artifact is written before it takes its place. */
+export const temporaryPathOf = (path: string) => `${path}.tmp`;
+
 /** Writes the artifact whole or not at all. */
 export async function writeArtifact(path: string, artifact: Artifact | WritableArtifact) {
-  const temporaryPath = `${path}.tmp`;
+  const temporaryPath = temporaryPathOf(path);
   try {
     const file = await GzipFile.create(temporaryPath);
     try {

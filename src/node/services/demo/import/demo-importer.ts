@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { messageOf } from '../../../../shared/error-message.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isFile } from '../../storage/files/is-there.ts';
-import type { importArchives } from '../archive/import-archives.ts';
+import type { importArchives, ImportedArchives } from '../archive/import-archives.ts';
 import { type DateDemo, timeOfDemo } from '../stages/match-time.ts';
 import type { DemoPipeline } from '../queue/demo-pipeline.ts';
 import { removeUnpackedDemo } from '../managed-demos.ts';
@@ -61,8 +62,7 @@ export class DemoImporter {
     const archivePaths = files.filter((path) => extname(path).toLowerCase() === '.zip');
     const packages = files.filter((path) => packageEnding.test(path));
 
-    const destinationRoot = this.needs.importFolder();
-    const { archives, issues } = await this.needs.importArchives({ archivePaths, destinationRoot });
+    const { archives, issues } = await this.unpack(archivePaths);
     const unpacked = archives.flatMap(({ demoPaths }) => demoPaths);
     const prepared = await this.jobsFor(demos, unpacked);
     const jobs = (await this.needs.pipeline.enqueue(prepared)) ? prepared : [];
@@ -82,6 +82,15 @@ export class DemoImporter {
       })),
       videoPaths: jobs.map(({ videoPath }) => videoPath),
     };
+  }
+
+  /** Archives that take too long don't hold back the demos beside them. */
+  private unpack(archivePaths: string[]): Promise<ImportedArchives> {
+    const { importArchives, importFolder } = this.needs;
+    return importArchives({ archivePaths, destinationRoot: importFolder() }).catch((error: unknown) => ({
+      archives: [],
+      issues: archivePaths.map((archivePath) => ({ archivePath, message: messageOf(error) })),
+    }));
   }
 
   private async jobsFor(demos: readonly string[], unpacked: readonly string[]): Promise<DemoJob[]> {

@@ -6,6 +6,7 @@ import type {
   UtilityEffect,
 } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
+import { roundEndTick } from '../../../../shared/replay/kills.ts';
 import { lastRowAt } from '../../../../shared/replay/player-series.ts';
 import { sideOfTeamNum } from '../../../../shared/replay/players.ts';
 import { inferSides, sideFromStart } from '../../../../shared/replay/sides.ts';
@@ -85,7 +86,8 @@ function placeInto(rounds: readonly ArtifactRound[]) {
 }
 
 function playersOf({ players }: Extract, rounds: readonly ArtifactRound[]): ArtifactPlayer[] {
-  const matchEnd = rounds.at(-1)?.endTick ?? 0;
+  const last = rounds.at(-1);
+  const matchEnd = last ? roundEndTick(last) : 0;
   const known = players.map((player) => ({
     player,
     // After the match people leave their teams, or are moved to the other one.

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { writeArtifact } from '../artifact/write-artifact.ts';
+import { temporaryPathOf, writeArtifact } from '../artifact/write-artifact.ts';
 import { buildArtifact } from './build-artifact.ts';
 import { openLocalDemo, unpackDownload } from './open-demo.ts';
 import type { ParseAnswer, WorkerRequest } from './parse-demo.ts';
@@ -49,8 +49,9 @@ function failure(error: unknown): ParseAnswer {
   return { ok: false, error: message ?? String(error), ...(transient && { transient }), notes };
 }
 
-async function clearUp({ workFolder }: WorkerRequest) {
+async function clearUp({ workFolder, artifactPath }: WorkerRequest) {
   abort.abort();
+  await rm(temporaryPathOf(artifactPath), { force: true }).catch(() => {});
   await rm(workFolder, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 }).catch(() => {});
   process.exit();
 }

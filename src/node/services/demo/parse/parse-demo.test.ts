@@ -211,6 +211,8 @@ test('a cancelled parse ends its programs and clears up', async () => {
     { signal: controller.signal },
   );
   await vi.waitFor(() => expect(workFolders().length).toBeGreaterThan(before.length));
+  // As if it had begun to write.
+  writeFileSync(path('cancelled.demo.json.gz.tmp'), 'half');
   controller.abort();
   expect(await parsing).toEqual({ ok: false, error: 'parse cancelled' });
   expect(workFolders().filter((name) => !before.includes(name))).toEqual([]);

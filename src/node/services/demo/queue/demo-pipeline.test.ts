@@ -236,6 +236,18 @@ test('a dropped demo takes the place of a download', async () => {
   expect(log.error).not.toHaveBeenCalled();
 });
 
+test('a match that got its demo another way waits for no other one', async () => {
+  act = ({ sourceMatchId }) =>
+    Promise.reject(new DemoJobError(sourceMatchId === 'a' ? 'pending' : 'permanent', 'No demo'));
+  start();
+  await pipeline.enqueue([job('a'), job('b'), job('c')]);
+  await vi.waitFor(() =>
+    expect(pipeline.getStatus().jobs.map(({ state }) => state)).toEqual(['waiting-retry', 'failed', 'failed']),
+  );
+  for (const name of ['a', 'b']) await pipeline.clearSupersededTarget(`/library/${name}.mkv`);
+  expect(pipeline.getStatus().jobs).toMatchObject([{ videoPath: '/library/c.mkv' }]);
+});
+
 test.each([
   { name: 'no source knows it', found: null, expected: { outcome: 'unclassified' } },
   {

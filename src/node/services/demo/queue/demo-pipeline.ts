@@ -171,6 +171,14 @@ export class DemoPipeline {
     return true;
   }
 
+  /** Another demo was linked to this video: what was being done for it has no use any more. */
+  async clearSupersededTarget(videoPath: string) {
+    const job = this.jobOf(videoPath);
+    if (job?.source === 'manual' || job?.refresh) return;
+    this.dismissed.delete(videoPath);
+    await this.cancelVideo(videoPath, { byUser: false });
+  }
+
   /** The user has signed in, or done what else was asked for. Answers how many jobs go on. */
   resumeIntervention(kinds: readonly DemoIntervention[]): number {
     const resumed = this.gates.open(({ intervention }) => intervention !== undefined && kinds.includes(intervention));
