@@ -13,7 +13,11 @@ export function followFileHolds() {
     play: playPath,
   });
   client.video.fileHolds.subscribe(undefined, {
-    onData: (holds) => held.take(holds),
+    onData: (holds) => {
+      held.take(holds);
+      // Without the answer the main process goes on after a moment.
+      if (holds.videoPaths.length > 0) client.video.closedFiles.mutate(holds).catch(() => {});
+    },
     onError: (error) => console.error('video.fileHolds ended:', error),
   });
 }

@@ -60,6 +60,7 @@ export function startLibraryUpkeep({ window, instance, ...services }: Needs): ()
     await migrateArchive({ ...services, tree: library.tree, library: path }).catch((error) =>
       log.warn('Archive migration failed:', error),
     );
+    await library.convertQueue.finishCutOff(path);
     await removeLeftFiles(path);
   };
   folder.onAvailable(() => services.matchSaving.heldMatches.run());

@@ -87,6 +87,10 @@ export const videoRouter = router({
   fileHolds: procedure.subscription((call) =>
     followState(call, 'fileHoldsChanged', () => call.ctx.library.fileHolds.current),
   ),
+  /** The window's answer to these: it reads the files no more. */
+  closedFiles: procedure
+    .input(z.object({ videoPaths: z.array(wholePath) }))
+    .mutation(({ ctx, input }) => ctx.library.fileHolds.setClosed(input)),
   /** The match save under way. */
   saveStatus: procedure.subscription((call) =>
     followState(call, 'processingStatus', () => call.ctx.matchSaving.progress.getStatus()),

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { removeCutOffWrite } from '../storage/files/write-file.ts';
 import { isNotePictureName } from './notes/note-pictures.ts';
 
-const unfinished = /\.(json|gz|webp)\.tmp$|\.striptmp$/;
+const unfinished = /\.(json|gz|webp)\.tmp$|\.striptmp(\.part)?$/;
 
 /** Removes what an app that was killed has left beside the matches: half-written files, and pictures without a note. */
 export async function removeLeftFiles(library: string) {

@@ -74,6 +74,7 @@ export class Library {
       isOurs,
       stripToAudio: createStripToAudio({ ...needs, isGameRunning }),
       hasSound: async (path) => (await audioStreamTitles(ffmpegPath(), path)).length > 0,
+      hasPicture: async (path) => (await probeMedia(ffmpegPath(), path)).videoCodec !== 'unknown',
       durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
       makeSilentTimeline: (...match) => needs.silentTimelines.make(...match),
       isRendering: () => false,

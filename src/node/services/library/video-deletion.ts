@@ -8,6 +8,7 @@ import type { SettingsStore } from '../settings/settings-store.ts';
 import { isBusyError } from '../storage/files/busy-file.ts';
 import { companionsOf } from '../storage/files/companions.ts';
 import { deleteWithRetry } from '../storage/files/delete-file.ts';
+import { withFileLocked } from '../storage/files/file-lock.ts';
 import type { HeldFiles } from './file-holds.ts';
 import type { LibraryTree } from './library-tree.ts';
 
@@ -53,7 +54,8 @@ export class VideoDeletion {
     // The window closes what it plays.
     const release = holds.hold(videoPath);
     try {
-      await deleteWithRetry(videoPath, log.debug);
+      await holds.closed(videoPath);
+      await withFileLocked(videoPath, () => deleteWithRetry(videoPath, log.debug));
       // Until the window shows another match, it would open the file that is gone.
       setTimeout(release, forgottenAfterMs).unref();
     } catch (error) {
@@ -66,7 +68,8 @@ export class VideoDeletion {
     const files = await readdir(folder).catch(() => []);
     for (const file of companionsOf(name, files).filter((companion) => isOwnCompanion(name, companion))) {
       const path = join(folder, file);
-      await rm(path, { recursive: true, force: true, maxRetries: 4 }).catch((error) =>
+      // A change under way would write the file anew.
+      await withFileLocked(path, () => rm(path, { recursive: true, force: true, maxRetries: 4 })).catch((error) =>
         log.warn(`Deleted ${videoPath}, but couldn't remove ${path}:`, error),
       );
     }
@@ -94,8 +97,8 @@ export class VideoDeletion {
 
 /** What the user put there under the same name, such as a copy in another format, is not ours to delete. */
 function isOwnCompanion(video: string, companion: string) {
-  const ending = companion.slice(basename(video, extname(video)).length + 1);
-  return ending === 'json' || ending === 'notes' || ending.includes('.');
+  const ending = companion.slice(basename(video, extname(video)).length);
+  return ending === '.notes' || /\.json(\.gz)?(\.tmp)?$/.test(ending);
 }
 
 const without = (names: Record<string, string> = {}, gone: ReadonlySet<string>) =>

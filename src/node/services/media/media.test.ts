@@ -59,6 +59,8 @@ test('a probe tells length, codec, size and the titles of the sound', async () =
   expect(await audioStreamTitles(ffmpegPath(), video)).toEqual([null, 'Mic: one']);
   const missing = join(folder, 'none.mkv');
   await expect(probeMedia(ffmpegPath(), missing)).rejects.toThrow(`Could not probe duration of ${missing}`);
+  // To be taken for silent would cost a match its sound.
+  await expect(audioStreamTitles(ffmpegPath(), missing)).rejects.toThrow('Could not probe the sound');
 });
 
 /** Reads the video at the given rate, into nothing. */

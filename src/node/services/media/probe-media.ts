@@ -31,9 +31,11 @@ export async function probeMedia(ffmpegPath: string, path: string): Promise<Medi
 
 /** One entry for each audio stream in order: its title, or null. */
 export async function audioStreamTitles(ffmpegPath: string, path: string): Promise<(string | null)[]> {
+  const text = await describe(ffmpegPath, path);
+  if (!text.includes('Input #')) throw new Error(`Could not probe the sound of ${path}`);
   const titles: (string | null)[] = [];
   let inAudioStream = false;
-  for (const line of (await describe(ffmpegPath, path)).split(/\r?\n/)) {
+  for (const line of text.split(/\r?\n/)) {
     const type = /^\s*Stream #\d+:\d+.*?: (\w+):/.exec(line)?.[1];
     if (type) {
       inAudioStream = type === 'Audio';

@@ -23,7 +23,7 @@ type Callbacks = {
   onProgress?(fraction: number): void;
   onWaiting?(): void;
   /** The copy is written; whoever has the video open must let go of it now. */
-  onReplacing?(): void;
+  onReplacing?(): unknown;
 };
 
 type Options = {
@@ -68,7 +68,7 @@ export const createStripToAudio = ({ ffmpegPath, diskLane, isGameRunning, log }:
         });
       };
       await runPacedWithRerun(isGameRunning() ? pacedReadRate : null, run, { isGameRunning });
-      onReplacing?.();
+      await onReplacing?.();
     };
 
     const { result } = await diskLane(() => rewriteFileInPlace(videoPath, '.striptmp', strip), onWaiting);

@@ -58,7 +58,6 @@ export class HeldMatchSweep {
     const folders = (await Promise.all(heldFolders.map(async (path) => ((await isFolder(path)) ? [path] : [])))).flat();
     if (folders.length === 0) return true;
     if (!(await inFlight.settled(sweepWaitMs)) || !(await canWriteIn(library()))) return false;
-    const moved = new Map<string, string>();
     const pace = {
       get bytesPerSecond() {
         return isGameRunning() ? pacedBytesPerSecond : null;
@@ -68,9 +67,9 @@ export class HeldMatchSweep {
       log,
       pace,
       lane: (step) => diskLane(step),
-      onMoved: (from, to) => moved.set(from, to),
+      // At once: the next match may take minutes, and a protected one must not lie unprotected in the library.
+      onMoved: (from, to) => void this.followMoves(new Map([[from, to]])),
     });
-    if (moved.size > 0) await this.followMoves(moved);
     this.report(counts);
     return counts.busy === 0 && counts.failed === 0;
   }

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -15,6 +15,8 @@ import type { ConvertNeeds } from './convert-to-2d.ts';
 
 const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
 
+const log = { debug() {}, info() {}, warn() {}, error() {} };
+
 let library: string;
 beforeEach(async () => (library = await mkdtemp(join(tmpdir(), 'tolvanex-shrinking-'))));
 afterEach(() => rm(library, { recursive: true }));
@@ -29,14 +31,14 @@ async function addMatch(name: string, sidecar: object, seconds = 2) {
 
 function setUp(changes: Partial<ConvertNeeds> = {}) {
   const appEvents = createAppEvents();
-  const log = { debug() {}, info() {}, warn() {}, error() {} };
   const held: string[][] = [];
-  const holds: HeldFiles = new HeldFiles(() => held.push(holds.current.videoPaths));
+  const holds: HeldFiles = new HeldFiles(() => held.push(holds.current.videoPaths) === 0);
   const queue: ConvertQueue = new ConvertQueue({
     isOurs: (path) => path.startsWith(library),
     stripToAudio: createStripToAudio({ ffmpegPath, diskLane: createDiskLane(), isGameRunning: () => false, log }),
     makeSilentTimeline: (path, seconds) => writeFile(path, `silence of ${seconds} s`),
     hasSound: async (path) => !path.includes('mute'),
+    hasPicture: async (path) => (await probeMedia(ffmpegPath(), path)).videoCodec !== 'unknown',
     durationOf: async (path) => (await probeMedia(ffmpegPath(), path)).durationSeconds,
     isRendering: () => false,
     holds,
@@ -87,6 +89,41 @@ test.each([
   expect(await setUp().queue.convert(path)).toMatchObject({ outcome: 'converted', keptAudio: false });
   expect(await readFile(path, 'utf8')).toMatch(/^silence of 2(\.\d+)? s$/);
   expect(await readSidecar(name)).toEqual(after);
+});
+
+test('a match that is deleted, or wanted as it is, by the end of the work is left so', async () => {
+  const [deleted, spared] = await Promise.all([addMatch('deleted', { events: [] }), addMatch('spared', {})]);
+  const { size } = await stat(spared);
+  const strip = createStripToAudio({ ffmpegPath, diskLane: createDiskLane(), isGameRunning: () => false, log });
+  const { queue } = setUp({
+    stripToAudio: (path, callbacks, options) =>
+      strip(
+        path,
+        { ...callbacks, onReplacing: () => (path === deleted ? rm(path) : callbacks?.onReplacing?.()) },
+        options,
+      ),
+  });
+  await expect(queue.convert(deleted)).rejects.toThrow('The match was deleted first.');
+  await expect(queue.convert(spared, () => false)).rejects.toThrow('stay as it is');
+  expect((await readdir(library)).toSorted()).toEqual(['deleted.json', 'spared.json', 'spared.mkv']);
+  expect((await stat(spared)).size).toBe(size);
+});
+
+test('a start finishes what a killed app had left between a video and its record', async () => {
+  const paths = await Promise.all(['replaced', 'untouched', 'gone'].map((name) => addMatch(name, { events: [] })));
+  const [replaced = '', , gone = ''] = paths;
+  const { queue } = setUp();
+  await queue.convert(replaced);
+  await writeFile(join(library, 'replaced.json'), '{"events":[]}');
+  await rm(gone);
+  for (const path of paths) {
+    await writeFile(`${path}.shrinking`, '');
+    await utimes(`${path}.shrinking`, 1, 1);
+  }
+  await queue.finishCutOff(library);
+  expect(await readSidecar('replaced')).toEqual({ events: [], audioOnly: true });
+  expect(await readSidecar('untouched')).toEqual({ events: [] });
+  expect((await readdir(library)).filter((name) => !name.endsWith('.json'))).toEqual(['replaced.mkv', 'untouched.mkv']);
 });
 
 const failing = (code?: string) => ({

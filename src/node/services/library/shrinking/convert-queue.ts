@@ -1,9 +1,10 @@
 import type { ConvertTo2DOutcome, ConvertTo2DStatus } from '../../../../shared/records/video-jobs.ts';
 import { isSamePath } from '../../storage/files/compare-paths.ts';
-import { ConvertError, type ConvertNeeds, convertTo2D } from './convert-to-2d.ts';
+import { ConvertError, type ConvertNeeds, convertTo2D, finishCutOffConversions } from './convert-to-2d.ts';
 
 type Job = ConvertTo2DStatus['jobs'][number] & {
   result: PromiseWithResolvers<ConvertTo2DOutcome>;
+  isWanted(): boolean;
 };
 
 /** Shrinks one match after another. */
@@ -23,11 +24,15 @@ export class ConvertQueue {
     return { jobs, done: this.done };
   }
 
-  /** Rejects with a `ConvertError`. Asking again for a match that waits or runs answers the same. */
-  convert(videoPath: string): Promise<ConvertTo2DOutcome> {
+  /**
+   * Rejects with a `ConvertError`. Asking again for a match that waits or runs answers the same. The match stays as it
+   * is when `isWanted` says no at the end of a long wait.
+   */
+  convert(videoPath: string, isWanted = () => true): Promise<ConvertTo2DOutcome> {
     const known = this.find(videoPath);
     if (known) return known.result.promise;
-    const job: Job = { videoPath, phase: 'queued', progress: 0, paced: false, result: Promise.withResolvers() };
+    const result = Promise.withResolvers<ConvertTo2DOutcome>();
+    const job: Job = { videoPath, phase: 'queued', progress: 0, paced: false, result, isWanted };
     if (this.jobs.length === 0) this.done = 0;
     this.jobs.push(job);
     this.announce();
@@ -45,6 +50,11 @@ export class ConvertQueue {
     return true;
   }
 
+  /** What the last run of the app could not. */
+  finishCutOff(library: string) {
+    return finishCutOffConversions(this.needs, library);
+  }
+
   stop() {
     this.quitting.abort(new Error('The app is quitting'));
   }
@@ -55,10 +65,11 @@ export class ConvertQueue {
 
   private async run() {
     for (let job = this.jobs[0]; job; job = this.jobs[0]) {
-      const { videoPath, result } = job;
+      const { videoPath, result, isWanted } = job;
       try {
         this.quitting.signal.throwIfAborted();
-        result.resolve(await convertTo2D(this.needs, videoPath, this.follow(job), this.quitting.signal));
+        const { signal } = this.quitting;
+        result.resolve(await convertTo2D(this.needs, videoPath, { callbacks: this.follow(job), signal, isWanted }));
       } catch (error) {
         result.reject(error);
       }

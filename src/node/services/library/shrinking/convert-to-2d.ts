@@ -1,4 +1,5 @@
-import { stat } from 'node:fs/promises';
+import { readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { ConvertTo2DOutcome } from '../../../../shared/records/video-jobs.ts';
@@ -6,6 +7,7 @@ import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { createStripToAudio } from '../../media/strip-to-audio.ts';
 import { isBusyError } from '../../storage/files/busy-file.ts';
+import { isThere } from '../../storage/files/is-there.ts';
 import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
 import { bytesPerGB } from '../../storage/files/size-of.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
@@ -18,6 +20,7 @@ export type ConvertNeeds = {
   makeSilentTimeline(path: string, seconds: number, signal?: AbortSignal): Promise<unknown>;
   durationOf(videoPath: string): Promise<number>;
   hasSound(videoPath: string): Promise<boolean>;
+  hasPicture(videoPath: string): Promise<boolean>;
   /** Whether another player's view is being rendered into this video. */
   isRendering(videoPath: string): boolean;
   holds: HeldFiles;
@@ -25,7 +28,15 @@ export type ConvertNeeds = {
   log: AppLog;
 };
 
-type Callbacks = Parameters<ConvertNeeds['stripToAudio']>[1];
+type Options = {
+  callbacks: Parameters<ConvertNeeds['stripToAudio']>[1];
+  signal: AbortSignal;
+  /** Asked again at the last moment: the work may have waited for long. */
+  isWanted(): boolean;
+};
+
+/** Ends the name of a mark beside the video, from its replacement until its record tells of it. */
+const replacing = '.shrinking';
 
 /** The message is for the user; the cause tells what went wrong. */
 export class ConvertError extends Error {
@@ -44,8 +55,7 @@ export const is2D = ({
 export async function convertTo2D(
   needs: ConvertNeeds,
   videoPath: string,
-  callbacks: Callbacks,
-  signal: AbortSignal,
+  { callbacks, signal, isWanted }: Options,
 ): Promise<ConvertTo2DOutcome> {
   const { holds, appEvents, log } = needs;
   const sidecar = needs.isOurs(videoPath) ? await readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
@@ -58,8 +68,13 @@ export async function convertTo2D(
 
   let keepsAudio = false;
   let release = () => {};
-  // The window may play the match until the very moment.
-  const onReplacing = () => void (release = holds.hold(videoPath));
+  const onReplacing = async () => {
+    if (!isWanted()) throw new ConvertError('The match is to stay as it is.');
+    await writeFile(`${videoPath}${replacing}`, '');
+    // The window may play the match until the very moment.
+    release = holds.hold(videoPath);
+    await holds.closed(videoPath);
+  };
   try {
     keepsAudio = !sidecar.demoOnly && (await needs.hasSound(videoPath));
     if (keepsAudio) await needs.stripToAudio(videoPath, { ...callbacks, onReplacing }, { signal });
@@ -68,10 +83,12 @@ export async function convertTo2D(
       if (!(seconds > 0)) throw new Error(`${videoPath} has no length to give its silent timeline`);
       await rewriteFileInPlace(videoPath, '.striptmp', async (path) => {
         await needs.makeSilentTimeline(path, seconds, signal);
-        onReplacing();
+        await onReplacing();
       });
     }
   } catch (cause) {
+    if (cause instanceof ConvertError) throw cause;
+    if (!(await isThere(videoPath))) throw new ConvertError('The match was deleted first.', { cause });
     log.warn(`Convert to 2D: ${videoPath} failed:`, cause);
     const message = isBusyError(cause)
       ? 'Another app has it open. Close it there and try again.'
@@ -81,15 +98,41 @@ export async function convertTo2D(
     release();
   }
 
+  const size = (await stat(videoPath).catch(() => null))?.size ?? 0;
+  await markAs2D(videoPath).catch((error) => log.warn(`Convert to 2D: failed to mark ${videoPath} audio-only:`, error));
+  appEvents.emit('videoListUpdated');
+
+  const [fromGB, toMB] = [before.size / bytesPerGB, size / 1024 ** 2];
+  log.info(`Convert to 2D: ${videoPath} (${fromGB.toFixed(2)}GB -> ${toMB.toFixed(1)}MB)`);
+  return { outcome: 'converted', freedBytes: Math.max(0, before.size - size), keptAudio: keepsAudio };
+}
+
+/** Puts the records of matches right that lost their picture just before the app was killed. */
+export async function finishCutOffConversions({ hasPicture, appEvents, log }: ConvertNeeds, library: string) {
+  const marks = (await readdir(library).catch(() => [])).filter((name) => name.endsWith(replacing));
+  for (const mark of marks.map((name) => join(library, name))) {
+    const videoPath = mark.slice(0, -replacing.length);
+    try {
+      // A newer one is still in use.
+      if ((await stat(mark)).mtimeMs > performance.timeOrigin) continue;
+      if ((await isThere(videoPath)) && !(await hasPicture(videoPath))) {
+        await markAs2D(videoPath);
+        log.info(`Convert to 2D: finished ${videoPath}, which was cut off`);
+        appEvents.emit('videoListUpdated');
+      }
+      await rm(mark, { force: true });
+    } catch (error) {
+      log.warn(`Convert to 2D: couldn't tell whether ${videoPath} has lost its picture:`, error);
+    }
+  }
+}
+
+/** Lets the record of a match tell that its picture is gone. */
+async function markAs2D(videoPath: string) {
   await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (current) => {
     if (!current) return null;
     const { povRender: _gone, ...rest } = current;
     return current.demoOnly ? rest : { ...rest, audioOnly: true };
-  }).catch((error) => log.warn(`Convert to 2D: failed to mark ${videoPath} audio-only:`, error));
-  appEvents.emit('videoListUpdated');
-
-  const { size } = await stat(videoPath);
-  const [fromGB, toMB] = [before.size / bytesPerGB, size / 1024 ** 2];
-  log.info(`Convert to 2D: ${videoPath} (${fromGB.toFixed(2)}GB -> ${toMB.toFixed(1)}MB)`);
-  return { outcome: 'converted', freedBytes: Math.max(0, before.size - size), keptAudio: keepsAudio };
+  });
+  await rm(`${videoPath}${replacing}`, { force: true });
 }

@@ -3,6 +3,7 @@ import { open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isAlive } from '../../../is-alive.ts';
 import { pathKey } from './compare-paths.ts';
+import { withFileLocked } from './file-lock.ts';
 import { replaceFile } from './write-file.ts';
 
 type Rewrite = { suffix: string; result: Promise<Stats> };
@@ -43,8 +44,12 @@ async function rewrite(path: string, suffix: string, write: (temporaryPath: stri
     }
     // Before the rename: whoever watches the folder must never see the file with a new time.
     await utimes(temporaryPath, atimeMs / 1000, mtimeMs / 1000).catch(() => {});
-    await replaceFile(temporaryPath, path);
-    return await stat(path);
+    return await withFileLocked(path, async () => {
+      // Who has deleted it meanwhile doesn't want it back.
+      await stat(path);
+      await replaceFile(temporaryPath, path);
+      return stat(path);
+    });
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;

@@ -134,6 +134,12 @@ test.each<{ name: string; matches: string[]; rest?: Partial<Cleanup>; steps: str
     rest: { limitGB: 6, keptDemos: [demo('old', 1)] },
     steps: [],
   },
+  {
+    name: 'also when it could not be cleared, such as without the video tool',
+    matches: ['a 8GB', 'b 4GB'],
+    rest: { tried: new Map([['a', null]]), keptDemos: [demo('old', 1)] },
+    steps: [],
+  },
   { name: 'without a chosen limit only the drive counts', matches: five, rest: { limitGB: Infinity }, steps: [] },
 ])('$name', ({ matches, rest, steps, reason }) => {
   expect(cleanUp(cleanupOf(matchesOf(...matches), rest))).toEqual({ steps, reason });

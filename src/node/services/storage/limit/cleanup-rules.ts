@@ -50,13 +50,13 @@ function clearable({ matches }: Cleanup): StoredMatch[] {
 export function nextCleanupStep(cleanup: Cleanup): CleanupStep | null {
   if (!isOverLimit(cleanup) && !isDriveFull(cleanup)) return null;
   const untried = ({ path }: { path: string }) => !cleanup.tried.has(path);
-  const videos = clearable(cleanup).filter(untried);
+  const videos = clearable(cleanup);
   if (videos.length === 0) {
-    // Their sources let them expire: demos go last.
+    // Their sources let them expire: demos go last, and not for a match that only could not be cleared this time.
     const [oldest] = cleanup.keptDemos.filter(untried).toSorted((a, b) => a.keptMs - b.keptMs);
     return oldest ? { action: 'drop-demo', path: oldest.path } : null;
   }
-  const match = videos.find(({ isInUse }) => !isInUse);
+  const match = videos.find((video) => !video.isInUse && untried(video));
   if (!match) return null;
   // The smaller copy is written before the video goes.
   const canShrink = cleanup.shrinks && cleanup.freeGB >= matchRoomGB;

@@ -20,6 +20,7 @@ test('an open match is made up for by the next and told; one protected meanwhile
       ({ path: pathOf(name), size: 1024 ** 3, created: 1, metadata: { timestamp: day + 1 } }) as LibraryVideo,
   );
   const protectedVideos: string[] = [];
+  let storageLimitGB = 3;
   const shrunk: string[] = [];
   const appEvents = createAppEvents();
   const statuses: DiskStatus[] = [];
@@ -37,8 +38,15 @@ test('an open match is made up for by the next and told; one protected meanwhile
       },
       convertQueue: {
         status: { jobs: [], done: 0 },
-        async convert(path: string) {
+        async convert(path: string, isWanted: () => boolean) {
           if (path === pathOf('a')) throw new Error('open', { cause: Object.assign(new Error(), { code: 'EBUSY' }) });
+          expect(isWanted()).toBe(true);
+          protectedVideos.push(path);
+          expect(isWanted()).toBe(false);
+          protectedVideos.pop();
+          storageLimitGB = 9;
+          expect(isWanted()).toBe(false);
+          storageLimitGB = 3;
           shrunk.push(path);
           list = list.map((video) => (video.path === path ? { ...video, size: 0, audioOnly: true } : video));
           // The user looks at what happens and steps in.
@@ -47,7 +55,7 @@ test('an open match is made up for by the next and told; one protected meanwhile
         },
       },
     } as unknown as ConstructorParameters<typeof DiskManager>[0]['library'],
-    settings: { getSettings: () => ({ outputPath, storageLimitGB: 3 }) },
+    settings: { getSettings: () => ({ outputPath, storageLimitGB }) },
     gameState: { isInLiveMatch: () => false },
     appEvents,
     now: () => 1_790_000_000_000,

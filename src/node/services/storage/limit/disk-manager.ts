@@ -1,3 +1,4 @@
+import { isProtected } from '../../../../shared/library/tree-edits.ts';
 import { messageOf } from '../../../../shared/error-message.ts';
 import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
 import type { Settings } from '../../../../shared/records/settings.ts';
@@ -10,7 +11,7 @@ import { bytesPerGB } from '../files/size-of.ts';
 import { libraryPaths } from '../folders.ts';
 import { type CleanupStep, nextCleanupStep } from './cleanup-rules.ts';
 import { type ExtrasGB, measureExtras } from './measure-extras.ts';
-import { diskStatusOf, type Measured, measureStorage } from './measure-storage.ts';
+import { diskStatusOf, limitOf, type Measured, measureStorage } from './measure-storage.ts';
 import { evictProsOverCap } from './pro-cache.ts';
 import { checkEveryMs, filesPauseMs, settingsPauseMs, tryAgainMs, videoRoomGB } from './tuning.ts';
 
@@ -179,13 +180,17 @@ export class DiskManager {
   }
 
   /** Answers the room that was made, or null when the match has stayed. */
-  private async take({ action, path }: CleanupStep, { matches }: Measured): Promise<number | null> {
-    const { library, now, log } = this.needs;
+  private async take({ action, path }: CleanupStep, measured: Measured): Promise<number | null> {
+    const { library, settings, now, log } = this.needs;
+    // A shrink takes minutes: the user may protect the match meanwhile, or raise the limit.
+    const isWanted = () =>
+      !isProtected(library.tree.lists, path) &&
+      nextCleanupStep({ ...measured, limitGB: limitOf(settings.getSettings()) }) !== null;
     const tried = { code: null as string | null, atMs: now() };
     this.tried.set(path, tried);
     try {
       if (action === 'shrink') {
-        const outcome = await library.convertQueue.convert(path);
+        const outcome = await library.convertQueue.convert(path, isWanted);
         return outcome.outcome === 'converted' ? outcome.freedBytes / bytesPerGB : null;
       }
       if (action === 'drop-demo') {
@@ -195,8 +200,12 @@ export class DiskManager {
       }
       await library.deletion.delete(path);
       log.info(`DiskManager: deleted ${path} to stay under the storage limit`);
-      return matches.find((match) => match.path === path)?.sizeGB ?? 0;
+      return measured.matches.find((match) => match.path === path)?.sizeGB ?? 0;
     } catch (error) {
+      if (!isWanted()) {
+        this.tried.delete(path);
+        return null;
+      }
       const cause = error instanceof Error && error.cause ? error.cause : error;
       if (isBusyError(cause)) tried.code = String((cause as NodeJS.ErrnoException).code);
       log.warn(`DiskManager: couldn't ${action} ${path}:`, error);

@@ -22,13 +22,16 @@ type Needs = {
 
 export type Measured = Cleanup & { extras: ExtrasGB };
 
+/** Settings that were lost must not cost a match: without a limit only the drive counts. */
+export const limitOf = ({ storageLimitGB = 0 }: Settings) => (storageLimitGB > 0 ? storageLimitGB : Infinity);
+
 /** What lies in the storage now. */
 export async function measureStorage(
   { library, settings, now }: Needs,
   tried: Cleanup['tried'],
   extrasOf: () => Promise<ExtrasGB>,
 ): Promise<Measured> {
-  const { storageLimitGB = 0, convertTo2DWhenFull = true, demoJobs = [] } = settings.getSettings();
+  const { convertTo2DWhenFull = true, demoJobs = [] } = settings.getSettings();
   const folders = libraryPaths(settings.getSettings());
   const { freeGB } = await driveSpace(folders.library);
   await library.lists.matches.refresh();
@@ -44,8 +47,7 @@ export async function measureStorage(
   return {
     matches,
     keptDemos,
-    // Settings that were lost must not cost a match.
-    limitGB: storageLimitGB > 0 ? storageLimitGB : Infinity,
+    limitGB: limitOf(settings.getSettings()),
     freeGB,
     shrinks: convertTo2DWhenFull,
     tried: new Map(
