@@ -19,7 +19,7 @@ export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDo
     {drafts.length > 0 && (
       <ul aria-label="Drafts" className="grid max-h-40 gap-2 overflow-y-auto">
         {drafts.map((draft) => (
-          <li key={`${draft.at} ${draft.note?.id}`} className="flex items-start gap-1">
+          <li key={`${draft.at} ${draft.note?.id}`} className="group/draft flex items-start gap-1">
             <Press
               tip="Pick this note back up"
               onClick={() => composer.resume(draft)}
@@ -30,7 +30,12 @@ export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDo
               </span>
               <span className="line-clamp-2">{draft.text || 'A drawing'}</span>
             </Press>
-            <ConfirmButton size="small" confirm="Discard draft" onConfirm={() => composer.discard(draft)}>
+            <ConfirmButton
+              size="small"
+              confirm="Discard draft"
+              onConfirm={() => composer.discard(draft)}
+              className="opacity-0 group-hover/draft:opacity-100 focus-visible:opacity-100"
+            >
               Discard
             </ConfirmButton>
           </li>

@@ -23,7 +23,7 @@ export function ComposerView({ composer, composition, label, onSave }: ComposerV
   const save = async () => {
     if (isEmpty || isSaving) return;
     setIsSaving(true);
-    if (await onSave(composition)) composer.finish();
+    if (await onSave(composition)) composer.finish(composition);
     else setIsSaving(false);
   };
   return (

@@ -69,7 +69,7 @@ test('what is not saved stays as a draft, and comes back at its moment', async (
   await settled();
   expect(composer.get()).toMatchObject({ at: 20, text: 'half a thought', picture: { status: 'ready' } });
   expect(composer.getDrawing()).toHaveLength(2);
-  composer.finish();
+  composer.finish(composer.get()!);
   expect(composer.getDrafts()).toEqual([]);
 });
 
@@ -95,7 +95,15 @@ test('another note, or the change of one, takes no draft away', async () => {
   expect(composer.getDrafts().map(({ text }) => text)).toEqual(texts);
 
   composer.edit(note);
-  expect(composer.get()?.text).toBe('changed');
-  composer.finish();
-  expect(composer.getDrafts().map(({ text }) => text)).toEqual(['first', 'second']);
+  const change = composer.get()!;
+  expect(change.text).toBe('changed');
+  // It takes its time, and the user goes on.
+  composer.close();
+  composer.openNew({ at: 90 });
+  await settled();
+  composer.write('third');
+  composer.finish(change);
+  expect(composer.get()?.text).toBe('third');
+  composer.close();
+  expect(composer.getDrafts().map(({ text }) => text)).toEqual(['first', 'second', 'third']);
 });

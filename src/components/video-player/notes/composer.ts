@@ -161,11 +161,14 @@ export class Composer {
     this.set(undefined);
   }
 
-  /** It is stored, or on its way. */
-  finish() {
+  /** It is stored, or on its way. What the user has begun since stays. */
+  finish(done: Composition) {
     const { current } = this;
-    this.current = undefined;
-    if (current) this.discard(current);
+    if (current && isSame(current, done)) {
+      if (current.text !== done.text) return;
+      this.current = undefined;
+    }
+    this.discard(done);
   }
 
   discard(draft: Composition) {

@@ -25,12 +25,13 @@ export type NoteCardProps = {
   changes: NoteChanges;
   onOpen(note: NoteRow): void;
   onEdit(note: NoteRow): void;
-  onTag(key: string): void;
+  tag: string | undefined;
+  onTag(key: string | undefined): void;
 };
 
 /** Drawn again only when its note changes: the list is measured and scrolled all the time. */
 export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
-  const { note, round, time, isCurrent, changes, onOpen, onEdit, onTag } = props;
+  const { note, round, time, isCurrent, changes, onOpen, onEdit, tag, onTag } = props;
   const [isReplying, setIsReplying] = useState(() => unsentTexts.get(replyDraftOf(note)) !== '');
   // Hundreds of rows scroll by, and few are ever touched.
   const [isNear, setIsNear] = useState(false);
@@ -84,7 +85,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
       <NotePicture note={note} title={name} />
       {words && (
         <div className="mt-1">
-          <NoteText note={{ ...note, content: words }} onTag={onTag} />
+          <NoteText note={{ ...note, content: words }} tag={tag} onTag={onTag} />
         </div>
       )}
       {position && (

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { memo, useCallback, useEffect, useRef } from 'react';
+import { memo, useCallback, useEffect, useEffectEvent, useRef } from 'react';
 import { NoteCard, type NoteCardProps } from './note-card.tsx';
 import type { NoteRow } from './note-rows.ts';
 import type { ClockLabel } from './use-note-clock.ts';
@@ -18,6 +18,19 @@ function estimateHeight({ content, snapshot, replies }: NoteRow) {
   return 42 + lines * 18 + (snapshot?.image ? 154 : 0);
 }
 
+/** Tells where another note than before is, and not again when notes come and go around it. */
+function useOnceListed(notes: readonly NoteRow[], id: string | undefined, tell: (index: number) => void) {
+  const told = useRef<string>(undefined);
+  const onListed = useEffectEvent(tell);
+  useEffect(() => {
+    if (id === told.current) return;
+    const index = id === undefined ? -1 : notes.findIndex((note) => note.id === id);
+    if (id !== undefined && index < 0) return;
+    told.current = id;
+    if (index >= 0) onListed(index);
+  }, [notes, id]);
+}
+
 /** All notes of a match in the order of its video; only those in sight are built. */
 export const NoteList = memo(function NoteList({ notes, currentId, shownId, labelAt, ...card }: NoteListProps) {
   const scroller = useRef<HTMLDivElement>(null);
@@ -30,10 +43,10 @@ export const NoteList = memo(function NoteList({ notes, currentId, shownId, labe
     overscan: 3,
     useFlushSync: false,
   });
-  const shownIndex = shownId === undefined ? -1 : notes.findIndex(({ id }) => id === shownId);
-  useEffect(() => {
-    if (shownIndex >= 0) list.scrollToIndex(shownIndex, { align: 'auto' });
-  }, [list, shownIndex]);
+  const reveal = (index: number) => list.scrollToIndex(index, { align: 'auto' });
+  useOnceListed(notes, shownId, reveal);
+  // Whoever reads or writes in the list isn't taken elsewhere.
+  useOnceListed(notes, currentId, (index) => !scroller.current?.matches(':hover, :focus-within') && reveal(index));
   return (
     <div ref={scroller} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto focus-visible:-outline-offset-2">
       <div role="list" aria-label="Notes" className="relative" style={{ height: list.getTotalSize() }}>

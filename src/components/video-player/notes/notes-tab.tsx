@@ -1,6 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
-import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { useDeferredValue, useMemo } from 'react';
+import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { IconButton } from '../../kit/button.tsx';
 import { Bar, Empty, Failed, Loading } from '../../kit/page-states.tsx';
 import type { ReviewProps } from '../review-parts.ts';
@@ -17,11 +17,8 @@ const longList = 100;
 const seekSlackSeconds = 0.1;
 
 type NotesTabProps = Pick<ReviewProps, 'match' | 'video' | 'now'> &
-  Omit<NoteListProps, 'notes' | 'currentId' | 'onTag'> & {
+  Omit<NoteListProps, 'notes' | 'currentId'> & {
     notes: readonly NoteRow[] | undefined;
-    /** Shows only notes with this tag. */
-    tag: string | undefined;
-    onTag(tag: string | undefined): void;
   };
 
 /** The notes in the order of the video. */
@@ -78,7 +75,7 @@ export function NotesTab({ match, video, now, notes, tag, onTag, ...list }: Note
           )}
         </div>
       ) : (
-        <NoteList {...list} notes={shown} currentId={currentId} onTag={onTag} />
+        <NoteList {...list} notes={shown} currentId={currentId} tag={tag} onTag={onTag} />
       )}
     </>
   );

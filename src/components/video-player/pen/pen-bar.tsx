@@ -26,8 +26,8 @@ type PenBarProps = { pen: PenModel; /** Beside the colours. */ hasTools?: boolea
 export function PenBar({ pen, hasTools = false, className = '' }: PenBarProps) {
   const { tool, color } = useSyncExternalStore(pen.subscribe, pen.getState);
   const hasStrokes = useSyncExternalStore(pen.subscribe, () => pen.getStrokes().length > 0);
+  const canUndo = useSyncExternalStore(pen.subscribe, pen.canUndo);
   const chord = useChord('draw.undo');
-  const disabledReason = hasStrokes ? undefined : nothingDrawn;
   return (
     <div role="toolbar" aria-label="Pen" className={`flex items-center gap-1 ${className}`}>
       {hasTools &&
@@ -50,10 +50,10 @@ export function PenBar({ pen, hasTools = false, className = '' }: PenBarProps) {
         icon={ArrowCounterClockwiseIcon}
         label="Undo (right click)"
         chord={chord}
-        disabledReason={disabledReason}
+        disabledReason={canUndo ? undefined : nothingDrawn}
         onClick={pen.undo}
       />
-      <Button look="quiet" size="small" disabledReason={disabledReason} onClick={pen.clear}>
+      <Button look="quiet" size="small" disabledReason={hasStrokes ? undefined : nothingDrawn} onClick={pen.clear}>
         Clear
       </Button>
     </div>

@@ -65,6 +65,8 @@ export class PenLayer {
     canvas.setPointerCapture(event.pointerId);
     if (tool === 'eraser') {
       this.isErasing = true;
+      // A finger or a tablet's pen comes without moving there first.
+      this.aim(this.strokeAt(event));
       this.erase();
     } else {
       this.gesture = { tool, color, points: [point], startMs: performance.now() };

@@ -43,9 +43,14 @@ test('an action is added, undone and erased whole', () => {
   book.commit([stroke, stroke], 'picture', time);
   book.commit([stroke], 'board', time);
   expect(book.shown('picture').map(({ key }) => key)).toEqual(['l:0', 'l:1', 'l:1']);
-  book.erase('l:0');
-  book.undo('picture');
-  expect([book.shown('picture').length, book.shown('board').length]).toEqual([0, 1]);
+  const count = () => book.shown('picture').length;
+  book.erase('l:1', 'picture');
+  expect(count()).toBe(1);
+  book.clear('picture');
+  expect(count()).toBe(0);
+  const counts = Array.from({ length: 5 }, () => (book.undo('picture'), count()));
+  expect(counts).toEqual([1, 3, 1, 0, 0]);
+  expect([book.canUndo('picture'), book.shown('board').length]).toEqual([false, 1]);
 });
 
 test('in a live room the pen draws there, and here again afterwards', () => {

@@ -68,6 +68,7 @@ export class PenModel implements Pen {
   readonly getStrokes = () => this.book.shown(this.state.space);
   readonly clear = () => this.book.clear(this.state.space);
   readonly undo = () => this.book.undo(this.state.space);
+  readonly canUndo = () => this.book.canUndo(this.state.space);
   readonly isOn = () => this.state.isOn;
   readonly setOn = (isOn: boolean) => this.change({ isOn });
   readonly coordSpace = () => this.state.space;

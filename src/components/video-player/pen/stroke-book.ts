@@ -22,6 +22,7 @@ export type StrokeBook = {
   /** One action of the user, undone as a whole. */
   commit(strokes: readonly PenStroke[], space: DrawSpace, time: StrokeTime): void;
   undo(space: DrawSpace): void;
+  canUndo(space: DrawSpace): boolean;
   erase(key: string, space: DrawSpace): void;
   clear(space?: DrawSpace): void;
   /** Others see the pointer, and what isn't finished yet. */
@@ -38,6 +39,8 @@ const maxStrokes = 64;
 /** Strokes that stay in this window. */
 export class LocalStrokes implements StrokeBook {
   private actions: readonly Action[] = [];
+  /** What was there before each action in a space: an undo brings back what was erased, too. */
+  private readonly past = new Map<DrawSpace, (readonly Action[])[]>();
   private made = 0;
   private readonly listeners = new Set<() => void>();
   private readonly limit: number;
@@ -65,27 +68,51 @@ export class LocalStrokes implements StrokeBook {
   commit(strokes: readonly PenStroke[], space: DrawSpace, time: StrokeTime) {
     const count = this.in(space).reduce((sum, action) => sum + action.strokes.length, 0);
     if (strokes.length === 0 || count + strokes.length > this.limit) return;
-    this.set([...this.actions, { key: `l:${this.made++}`, space, time, strokes }]);
+    this.change(space, [...this.in(space), { key: `l:${this.made++}`, space, time, strokes }]);
   }
 
   undo(space: DrawSpace) {
-    const last = this.in(space).at(-1);
-    if (last) this.erase(last.key);
+    const before = this.past.get(space)?.pop();
+    if (before) this.put(space, before);
   }
 
-  erase(key: string) {
-    this.set(this.actions.filter((action) => action.key !== key));
+  canUndo(space: DrawSpace) {
+    return Boolean(this.past.get(space)?.length);
+  }
+
+  erase(key: string, space: DrawSpace) {
+    this.change(
+      space,
+      this.in(space).filter((action) => action.key !== key),
+    );
   }
 
   clear(space?: DrawSpace) {
-    this.set(space ? this.actions.filter((action) => action.space !== space) : []);
+    if (space) return this.change(space, []);
+    this.past.clear();
+    this.set([]);
   }
 
   /** Puts a drawing in the place of what is there. */
   replace(strokes: readonly PenStroke[], space: DrawSpace) {
     const time = { startMs: 0, endMs: 0 };
-    const others = this.actions.filter((action) => action.space !== space);
-    this.set([...others, ...strokes.map((stroke) => ({ key: `l:${this.made++}`, space, time, strokes: [stroke] }))]);
+    const actions = strokes.map((stroke) => ({ key: `l:${this.made++}`, space, time, strokes: [stroke] }));
+    this.past.set(
+      space,
+      actions.map((_, i) => actions.slice(0, i)),
+    );
+    this.put(space, actions);
+  }
+
+  private change(space: DrawSpace, next: readonly Action[]) {
+    const before = this.in(space);
+    if (before.length === next.length) return;
+    this.past.set(space, [...(this.past.get(space) ?? []), before]);
+    this.put(space, next);
+  }
+
+  private put(space: DrawSpace, actions: readonly Action[]) {
+    this.set([...this.actions.filter((action) => action.space !== space), ...actions]);
   }
 
   private in(space: DrawSpace) {
