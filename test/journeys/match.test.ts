@@ -106,6 +106,18 @@ test('a save that a crash cuts off is finished by the next launch', async () => 
   expect(await durationSeconds(video)).toBeCloseTo(90, 1);
 });
 
+test('quitting waits for a match that is being saved', async () => {
+  const { pc, app, library, saved } = await setUp();
+  await pc.play(won(), app);
+  await vi.waitFor(() => expect(readdirSync(library).join()).toContain('.saving'), 10_000);
+  expect(await app.process.quit()).toBe(0);
+  const [json = '', video = ''] = saved();
+  expect(saved()).toEqual([json, `${basename(json, '.json')}.mkv`]);
+  expect(await durationSeconds(join(library, video))).toBeCloseTo(90, 1);
+  expect(readdirSync(join(pc.profile, 'pending-saves'))).toEqual([]);
+  expect(app.process.errors).toEqual([]);
+});
+
 test('a match is saved by the next launch when the app crashes at its end', async () => {
   const { pc, app, waitForMatch } = await setUp();
   await app.process.quit();
