@@ -51,6 +51,7 @@ const saver = new MatchSaver({
   library: () => library,
   heldMatches: join(folder, 'held'),
   pendingSaves: join(folder, 'pending'),
+  startOf: async ({ gameStartTime }) => gameStartTime,
   findRecording: async ({ gameStartTime, gameEndTime }) =>
     clipsCovering(await listRecordingClips(root), gameStartTime, gameEndTime).map(({ dir }) => dir),
   reconcileEvents: async () => {},

@@ -9,6 +9,7 @@ import { MatchScript } from '../pretend/match-script.ts';
 import { createPretendPc } from '../pretend/pretend-pc.ts';
 import { runFfmpeg, writeRecording } from '../pretend/recording.ts';
 import { chunkHashes, streamHashes } from '../pretend/stream-hashes.ts';
+import { writeTimeline } from '../pretend/timeline.ts';
 
 const startMs = Date.UTC(2026, 0, 31, 18, 1);
 
@@ -80,6 +81,20 @@ test('a match that was played becomes one video, packet for packet as Steam reco
   });
   expect(sidecar.events.map(({ type }) => type)).toEqual(['roundStart', 'freezetimeEnd', 'kill', 'roundEnd']);
   expect(app.process.errors).toEqual([]);
+});
+
+test('an app that is opened in mid-match saves it from its beginning', async () => {
+  const { pc, app, waitForMatch } = await setUp();
+  const match = new MatchScript({ startMs, seesAll: false }).freezeTime().wait(15).live().wait(10).kill('Ana');
+  match.wait(5).roundEnd('CT').wait(5);
+  const seenFrom = match.posts.length;
+  match.freezeTime().wait(15).live().wait(30).roundEnd('CT').wait(10).menu();
+  writeTimeline(pc.recordingRoot, startMs, [match]);
+  await pc.play({ posts: match.posts.slice(seenFrom) }, app);
+  const { video, sidecar } = await waitForMatch();
+  expect(await durationSeconds(video)).toBeCloseTo(90, 1);
+  expect(sidecar).toMatchObject({ videoStartTime: startMs, metadata: { ctScore: 2, tScore: 0 } });
+  expect(sidecar.events).toContainEqual(expect.objectContaining({ type: 'kill', round: 1 }));
 });
 
 test('a match without a point leaves no file', async () => {

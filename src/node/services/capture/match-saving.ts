@@ -1,5 +1,6 @@
 import { messageOf } from '../../../shared/error-message.ts';
 import type { FailedSave } from '../../../shared/records/failed-save.ts';
+import { isFolder } from '../storage/files/is-there.ts';
 import { libraryPaths, type profilePaths } from '../storage/folders.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
@@ -79,6 +80,7 @@ export class MatchSaving {
       progress: this.progress,
       isGameRunning,
       library,
+      startOf: (match, eventsPath) => this.missedMatches.startOf(match, eventsPath),
       findRecording: (match) => this.recordings.findRecording(match),
       onSaved: async ({ id, session, held }) => {
         this.dismissFailedSaves([id]);
@@ -107,6 +109,7 @@ export class MatchSaving {
       recordingRoots: () => steam.recordingRoots(null, { allAccounts: false }),
       playerAccount: steam.playerAccount,
       matchFolders: () => [library(), paths.heldMatches],
+      isLibraryThere: () => isFolder(library()),
       skippedWindows: () => readSkippedWindows(folders().skippedWindows),
       eventsFolder: paths.capture,
       isInLiveMatch: () => gameState.isInLiveMatch(),

@@ -6,7 +6,7 @@ import { endedMatchName } from '../live-events/events-file.ts';
 import { pickTimelineMatch } from '../live-events/timeline-match.ts';
 import type { EndedMatch } from '../save/match-saver.ts';
 import { sameMatchMs } from '../tuning.ts';
-import { mergeMatchWindows, readSteamTimelines } from './steam-timelines.ts';
+import { mergeMatchWindows, readSteamTimelines, roundOf } from './steam-timelines.ts';
 
 export type LeftMatch = { match: EndedMatch; eventsPath: string };
 
@@ -38,4 +38,22 @@ export async function endOf(
     if (noted && noted.endEpochS * 1000 - endMs > sameMatchMs) return noted.endEpochS * 1000;
   }
   return endMs;
+}
+
+/** Wall-clock ms at which the first round of a running match began; undefined when Steam hasn't noted it. */
+export async function firstRoundOf(
+  { map, gameStartTime }: Pick<EndedMatch, 'map' | 'gameStartTime'>,
+  recordingRoots: readonly string[],
+): Promise<number | undefined> {
+  for (const root of recordingRoots) {
+    const noted = (await readSteamTimelines(root)).find(
+      (one) =>
+        one.map === map?.toLowerCase() &&
+        one.startEpochS * 1000 <= gameStartTime &&
+        one.endEpochS * 1000 > gameStartTime,
+    );
+    const first = noted?.events.find(({ entry }) => roundOf(entry) === 1);
+    if (first) return first.epochMs;
+  }
+  return undefined;
 }

@@ -6,15 +6,16 @@ import type { ProcessingStatus } from '../../../../shared/records/processing-sta
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { readJson } from '../../storage/files/update-json.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
 import { steamIdOf } from '../install/steam-accounts.ts';
 import { clipsCovering } from '../recording/covering-clips.ts';
 import type { PlayerAccount, RecordingRoot } from '../recording/locate-recording.ts';
 import { listRecordingClips } from '../recording/recording-clips.ts';
-import type { MatchSaver } from '../save/match-saver.ts';
+import type { EndedMatch, MatchSaver } from '../save/match-saver.ts';
 import type { TimeWindow } from '../session-ignore.ts';
 import { catchupAfterStartMs, catchupAfterSystemStartMs, catchupRetryMs, shortestMatchMs } from '../tuning.ts';
-import { endOf, readLeftMatches } from './left-matches.ts';
+import { endOf, firstRoundOf, readLeftMatches } from './left-matches.ts';
 import {
   overlapFraction,
   pickRecoveryCandidates,
@@ -33,6 +34,8 @@ type Needs = {
   playerAccount(steamId: string | null): Promise<PlayerAccount | null>;
   /** Where saved matches are: the library, and where they wait for it. */
   matchFolders(): string[];
+  /** False while its drive is away: then nobody can tell what is saved already. */
+  isLibraryThere(): Promise<boolean>;
   /** Rejects when it can't be read: then a deleted match might come back. */
   skippedWindows(): Promise<TimeWindow[]>;
   /** For the events of a match until its sidecar is written. */
@@ -121,6 +124,24 @@ export class MissedMatchRecovery {
     return found;
   }
 
+  /** When a match began, in wall-clock ms: the app may have been opened in the middle of it. */
+  async startOf({ map, gameStartTime }: EndedMatch, eventsPath: string): Promise<number> {
+    const { recordingRoots, log } = this.needs;
+    try {
+      const [first] = (await readJson<Sidecar>(eventsPath))?.events ?? [];
+      if (!first || first.round <= 1) return gameStartTime;
+      const roots = (await recordingRoots()).map(({ root }) => root);
+      const beganMs = await firstRoundOf({ map, gameStartTime }, roots);
+      if (beganMs === undefined || beganMs >= gameStartTime) return gameStartTime;
+      const { here, gone } = await this.savedWindows(beganMs);
+      const handled = [...here, ...gone].filter(({ startS }) => startS * 1000 < gameStartTime);
+      return Math.min(gameStartTime, Math.max(beganMs, ...handled.map(({ endS }) => endS * 1000)));
+    } catch (error) {
+      log.warn("Couldn't look for the beginning of a match:", error);
+      return gameStartTime;
+    }
+  }
+
   private readonly onState = ({ cs2Running }: GameState) => {
     // What the app failed to see is worth a look once the game is over.
     if (this.cs2Running && !cs2Running) this.runWithin((recoveryDefaults.recentGraceSeconds + 30) * 1000);
@@ -144,9 +165,9 @@ export class MissedMatchRecovery {
   }
 
   private async saveMissed() {
-    const { saver, isInLiveMatch, log } = this.needs;
+    const { saver, isInLiveMatch, isLibraryThere, log } = this.needs;
     if (isInLiveMatch() || !(await saver.inFlight.settled(catchupRetryMs))) return this.runWithin(catchupRetryMs);
-    if (!(await this.saveLeft())) return this.runWithin(catchupRetryMs);
+    if (!(await this.saveLeft()) || !(await isLibraryThere())) return this.runWithin(catchupRetryMs);
     const { candidates, skipped } = await this.findMissed();
     for (const { match, reason } of skipped) log.debug(`Recovery leaves out ${match.map} (${reason})`);
     for (const [done, candidate] of candidates.entries()) {

@@ -3,11 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { MatchScript } from '../../../../../test/pretend/match-script.ts';
+import { writeTimeline } from '../../../../../test/pretend/timeline.ts';
 import { createAppEvents } from '../../../app-events.ts';
 import { createAppLog } from '../../logging/app-log.ts';
 import type { RecordingClip } from '../recording/recording-clips.ts';
 import { clipsCovering } from '../recording/covering-clips.ts';
-import type { MatchSaver } from '../save/match-saver.ts';
+import type { EndedMatch, MatchSaver } from '../save/match-saver.ts';
 import { MissedMatchRecovery } from './missed-match-recovery.ts';
 import { overlapFraction, pickRecoveryCandidates, recoveryDefaults, type SavedWindow } from './pick-candidates.ts';
 import { planSegments } from './plan-segments.ts';
@@ -196,17 +198,12 @@ test.each([
   expect(clipsCovering(clips, 60_000, 300_000).map(({ dir }) => dir)).toEqual(expected);
 });
 
-test('a look asked for during another one comes after it', async () => {
-  let looks = 0;
-  let endFirst = () => {};
-  const first = new Promise<void>((resolve) => (endFirst = resolve));
+type Needs = ConstructorParameters<typeof MissedMatchRecovery>[0];
+
+function createRecovery(needs: Pick<Needs, 'recordingRoots'> & Partial<Needs>) {
   const recovery = new MissedMatchRecovery({
     saver: { inFlight: { settled: () => true, count: () => 0 }, pendingJobs: () => [] } as unknown as MatchSaver,
-    async recordingRoots() {
-      looks++;
-      await first;
-      return [];
-    },
+    isLibraryThere: () => Promise.resolve(true),
     playerAccount: () => Promise.resolve(null),
     matchFolders: () => [],
     skippedWindows: () => Promise.resolve([]),
@@ -215,8 +212,50 @@ test('a look asked for during another one comes after it', async () => {
     appEvents: createAppEvents(),
     now: Date.now,
     log: createAppLog({ now: Date.now, lowest: 'error', sinks: [] }),
+    ...needs,
   });
   onTestFinished(() => recovery.shutdown());
+  return recovery;
+}
+
+test.each([
+  { name: 'opened in round 2', round: 2, startS: 0 },
+  { name: 'opened in round 2, its beginning saved before', round: 2, savedS: 100, startS: 100 },
+  { name: 'opened in time', round: 1, startS: 125 },
+])('the beginning of a match for an app $name', async ({ round: firstRound, savedS, startS }) => {
+  const root = mkdtempSync(join(tmpdir(), 'tolvanex-late-'));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const startMs = Date.UTC(2026, 0, 31, 18);
+  const match = new MatchScript({ startMs }).freezeTime().wait(120).roundEnd('CT').wait(5).freezeTime().wait(120);
+  writeTimeline(root, startMs, [match.roundEnd('CT')]);
+  const eventsPath = join(root, 'events.json');
+  writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'roundStart', round: firstRound }] }));
+  const recovery = createRecovery({
+    recordingRoots: async () => [{ root, source: 'player', accountId: null }],
+    skippedWindows: async () => (savedS ? [{ startMs, endMs: startMs + savedS * 1000 }] : []),
+  });
+  const seen = { map: 'de_mirage', gameStartTime: startMs + 125_000 } as EndedMatch;
+  expect(await recovery.startOf(seen, eventsPath)).toBe(startMs + startS * 1000);
+});
+
+test('without its library the app takes no match for missed', async () => {
+  const recovery = createRecovery({ recordingRoots: async () => [], isLibraryThere: async () => false });
+  const findMissed = vi.spyOn(recovery, 'findMissed');
+  await recovery.run();
+  expect(findMissed).not.toHaveBeenCalled();
+});
+
+test('a look asked for during another one comes after it', async () => {
+  let looks = 0;
+  let endFirst = () => {};
+  const first = new Promise<void>((resolve) => (endFirst = resolve));
+  const recovery = createRecovery({
+    async recordingRoots() {
+      looks++;
+      await first;
+      return [];
+    },
+  });
   const run = recovery.run();
   await vi.waitFor(() => expect(looks).toBe(1));
   recovery.runWithin(0);

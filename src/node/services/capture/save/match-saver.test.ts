@@ -82,6 +82,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     library: () => library,
     heldMatches: join(pc, 'held'),
     pendingSaves: join(pc, 'pending'),
+    startOf: async ({ gameStartTime }) => gameStartTime,
     findRecording: async () => clips,
     reconcileEvents: async () => {},
     holdVideo: () => () => {},
@@ -264,6 +265,16 @@ test('a save that was cut off is finished at the next launch, once', async () =>
   await next.saver.removeUnfinished();
   await next.saver.finishPendingSaves();
   expectSaved(next.library);
+});
+
+test('a save that was cut off goes to the library that the user has chosen since', async () => {
+  const first = createSaver();
+  first.saver.stop();
+  await first.saver.save(match, eventsPath);
+  const next = createSaver({ library: join(pc, 'new library') });
+  await next.saver.finishPendingSaves();
+  expectSaved(next.library);
+  expect(readdirSync(first.library)).toEqual([]);
 });
 
 test.each([

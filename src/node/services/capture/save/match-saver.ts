@@ -3,6 +3,8 @@ import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { GameMode, Side } from '../../../../shared/records/basics.ts';
 import type { AppEvents } from '../../../app-events.ts';
+import { isSamePath } from '../../storage/files/compare-paths.ts';
+import { isThere } from '../../storage/files/is-there.ts';
 import { mostAttempts, mostFailures } from '../tuning.ts';
 import { snapshotFolderFor } from './chunk-snapshot.ts';
 import { type ExtractionJob, loadExtractionJobs } from './extraction-job.ts';
@@ -34,6 +36,8 @@ export type MatchSaverNeeds = JobNeeds & {
   now(): number;
   /** The library as the settings have it now. */
   library(): string;
+  /** When a match that the app may have come late to began. */
+  startOf(match: EndedMatch, eventsPath: string): Promise<number>;
   /** The clip folders that show the match, by start; rejects with the reason when there are none. */
   findRecording(match: EndedMatch): Promise<string[]>;
   /** Adds to the file of live events what only Steam's timeline knows. */
@@ -69,9 +73,10 @@ export class MatchSaver {
    * Saves a match that has just ended. `eventsPath` is the file of its live events, which the save takes over.
    * Never rejects.
    */
-  save(match: EndedMatch, eventsPath: string, known?: KnownFootage): Promise<SaveOutcome> {
+  save(seen: EndedMatch, eventsPath: string, known?: KnownFootage): Promise<SaveOutcome> {
     const id = randomUUID();
     return this.inFlight.during(async (inFlight) => {
+      const match = known ? seen : { ...seen, gameStartTime: await this.needs.startOf(seen, eventsPath) };
       inFlight.totalSec = (match.gameEndTime - match.gameStartTime) / 1000;
       try {
         const { gameStartTime: startMs, gameEndTime: endMs } = match;
@@ -106,11 +111,20 @@ export class MatchSaver {
         continue;
       }
       log.info(`Finishing the save of ${name}, attempt ${attempts}`);
+      const job = { ...(await this.inLibrary(found)), attempts };
       await this.inFlight.during((inFlight) => {
         inFlight.totalSec = (found.session.gameEndTime - found.session.gameStartTime) / 1000;
-        return this.attempt({ ...found, attempts });
+        return this.attempt(job);
       });
     }
+  }
+
+  /** Perhaps the user has chosen another library because this one was full. */
+  private async inLibrary(job: ExtractionJob): Promise<ExtractionJob> {
+    const { held, continues, outputFile } = job;
+    const targetDir = this.needs.library();
+    if (held || continues || isSamePath(job.targetDir, targetDir) || (await isThere(outputFile))) return job;
+    return { ...job, targetDir, outputFile: join(targetDir, basename(outputFile)) };
   }
 
   private async planJob(
