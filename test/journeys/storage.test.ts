@@ -64,7 +64,8 @@ const days = ['one', 'two', 'three', 'four', 'five'];
 test('over the limit, the oldest unprotected recordings lose their picture, and nothing else is lost', async () => {
   const { library, pathOf, sidecarOf, start, videoGB } = await createLibrary(days);
   const files = readdirSync(library);
-  const { app, seen } = await start({ storageLimitGB: videoGB * 3.5, protectedVideos: [pathOf('one')] });
+  // Protected before the user moved the library here.
+  const { app, seen } = await start({ storageLimitGB: videoGB * 3.5, protectedVideos: ['/smaller drive/one.mkv'] });
   await vi.waitFor(() => expect(seen.at(-1)?.lastCleanupCount).toBe(2), { timeout: 20_000 });
   expect(seen.at(-1)).toMatchObject({ lastCleanupKeptAudio: true, isRecordingBlocked: false });
   expect(seen.at(-1)?.cleanupBlockedReason).toBeUndefined();

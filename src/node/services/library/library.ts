@@ -13,6 +13,7 @@ import { ClipExporter } from './clips/clip-exporter.ts';
 import { nameClip } from './clips/name-clip.ts';
 import { HeldFiles } from './file-holds.ts';
 import { MatchFiling } from './filing/match-filing.ts';
+import { followMovedMatches } from './filing/moved-matches.ts';
 import { LibraryLists } from './library-lists.ts';
 import { LibraryTree } from './library-tree.ts';
 import type { CalloutsOf } from './notes/note-places.ts';
@@ -97,12 +98,19 @@ export class Library {
     return this.mediaFolders.some((folder) => isWithinFolder(path, folder));
   }
 
+  private readonly followMoves = () => {
+    const listed = this.lists.matches.list?.map(({ path }) => path) ?? [];
+    void this.tree.change((lists) => followMovedMatches(lists, listed));
+  };
+
   start() {
+    this.needs.appEvents.on('matchesListed', this.followMoves);
     this.tree.start();
     this.lists.start();
   }
 
   stop() {
+    this.needs.appEvents.off('matchesListed', this.followMoves);
     this.disk.stop();
     this.clipExporter.cancel();
     this.convertQueue.stop();

@@ -1,4 +1,3 @@
-import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { DiskLane } from '../../media/disk-lane.ts';
@@ -14,7 +13,6 @@ type Needs = {
   inFlight: SavesInFlight;
   diskLane: DiskLane;
   isGameRunning(): boolean;
-  settings: { getSettings(): Settings; setSettings(changes: Settings): Promise<unknown> };
   appEvents: AppEvents;
   capture(event: string, properties: Record<string, unknown>): void;
   log: AppLog;
@@ -54,7 +52,7 @@ export class HeldMatchSweep {
   }
 
   private async sweep(): Promise<boolean> {
-    const { heldFolders, library, inFlight, diskLane, isGameRunning, log } = this.needs;
+    const { heldFolders, library, inFlight, diskLane, isGameRunning, appEvents, log } = this.needs;
     const folders = (await Promise.all(heldFolders.map(async (path) => ((await isFolder(path)) ? [path] : [])))).flat();
     if (folders.length === 0) return true;
     if (!(await inFlight.settled(sweepWaitMs)) || !(await canWriteIn(library()))) return false;
@@ -67,30 +65,14 @@ export class HeldMatchSweep {
       log,
       pace,
       lane: (step) => diskLane(step),
-      // At once: the next match may take minutes, and a protected one must not lie unprotected in the library.
-      onMoved: (from, to) => void this.followMoves(new Map([[from, to]])),
+      onMoved(from, to) {
+        appEvents.emit('videoMoved', from, to);
+        // At once: the next match may take minutes, and this one's folder and protection follow it with the list.
+        appEvents.emit('videoListUpdated');
+      },
     });
     this.report(counts);
     return counts.busy === 0 && counts.failed === 0;
-  }
-
-  private async followMoves(moved: ReadonlyMap<string, string>) {
-    const { settings, appEvents } = this.needs;
-    const { videoTree, protectedVideos } = settings.getSettings();
-    const changes: Settings = {};
-    if (videoTree?.some(({ droppable, data }) => !droppable && moved.has(data.path))) {
-      changes.videoTree = videoTree.map((node) => {
-        const path = node.droppable ? undefined : moved.get(node.data.path);
-        if (!path || node.droppable) return node;
-        return { ...node, id: moved.get(node.id) ?? node.id, data: { ...node.data, path } };
-      });
-    }
-    if (protectedVideos?.some((path) => moved.has(path))) {
-      changes.protectedVideos = protectedVideos.map((path) => moved.get(path) ?? path);
-    }
-    if (Object.keys(changes).length > 0) await settings.setSettings(changes);
-    for (const [from, to] of moved) appEvents.emit('videoMoved', from, to);
-    appEvents.emit('videoListUpdated');
   }
 
   private report({ moved, busy, conflict, failed }: MoveCounts) {
