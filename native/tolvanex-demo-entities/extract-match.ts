@@ -117,7 +117,7 @@ export function extractMatch(
 
   function tickEnded(tick: number) {
     lastTick = Math.max(lastTick, tick);
-    if (rounds.tickEnded(tick)) bomb.roundStarted();
+    if (rounds.tickEnded()) bomb.roundStarted();
     if (!reader.isLost) {
       rows.tickEnded(tick);
       grenades.tickEnded(tick);

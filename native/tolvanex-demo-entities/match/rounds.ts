@@ -19,6 +19,8 @@ const endReasons: Record<number, string> = {
   18: 'ct_surrender',
 };
 
+type Reader = Pick<RecordingReader, 'tick' | 'serverTick' | 'isLost'>;
+
 /** An event and a counter tell of the same moment within this many ticks. */
 const sameMomentTicks = 16;
 const lateCountTicks = 64;
@@ -34,13 +36,14 @@ export class Rounds {
   tickIntervalS = 1 / 64;
   private fields = { freeze: 0, warmup: 0, played: 0, starts: 0, ends: 0, winner: 0, reason: 0 };
   private rules: Entity | undefined;
-  private starting = false;
-  private goingLive = false;
-  private ending: { winner: number; reason: number } | undefined;
+  /** Ticks at which this was heard. */
+  private starting: number | undefined;
+  private goingLive: number | undefined;
+  private ending: { tick: number; winner: number; reason: number } | undefined;
   private last: { starts: number; ends: number; freeze: number } | undefined;
-  private readonly reader: Pick<RecordingReader, 'tick' | 'serverTick'>;
+  private readonly reader: Reader;
 
-  constructor(reader: Pick<RecordingReader, 'tick' | 'serverTick'>) {
+  constructor(reader: Reader) {
     this.reader = reader;
   }
 
@@ -60,21 +63,27 @@ export class Rounds {
   }
 
   event({ name, values }: GameEvent) {
-    if (name === 'round_start') this.starting = true;
-    else if (name === 'round_freeze_end') this.goingLive = true;
-    else if (name === 'round_end') this.ending = { winner: Number(values.winner), reason: Number(values.reason) };
+    const { tick } = this.reader;
+    if (name === 'round_start') this.starting = tick;
+    else if (name === 'round_freeze_end') this.goingLive = tick;
+    else if (name === 'round_end') this.ending = { tick, winner: Number(values.winner), reason: Number(values.reason) };
   }
 
-  /** Events come before the rules' new state, so both are put together here. Says whether a round started. */
-  tickEnded(tick: number): boolean {
-    const started = this.starting && this.add(this.starts, this.mark(tick));
-    if (this.goingLive) this.add(this.freezeEnds, this.mark(tick));
-    if (this.ending) {
-      const { winner, reason } = this.ending;
+  /**
+   * Events come before the rules' new state, so both are put together here. After damage that may take a while: the
+   * old state would give them to the round before. Says whether a round started.
+   */
+  tickEnded(): boolean {
+    const { starting, goingLive, ending } = this;
+    if (this.reader.isLost) return false;
+    const started = starting !== undefined && this.add(this.starts, this.mark(starting));
+    if (goingLive !== undefined) this.add(this.freezeEnds, this.mark(goingLive));
+    if (ending) {
+      const { tick, winner, reason } = ending;
       this.add(this.ends, { ...this.mark(tick), winner, reason: endReasons[reason] ?? null });
     }
-    this.starting = false;
-    this.goingLive = false;
+    this.starting = undefined;
+    this.goingLive = undefined;
     this.ending = undefined;
     return started;
   }
@@ -82,6 +91,7 @@ export class Rounds {
   private follow(rules: Entity) {
     this.rules = rules;
     const { fields, last } = this;
+    const { tick } = this.reader;
     const { numbers } = rules;
     const now = {
       starts: numbers[fields.starts]!,
@@ -91,12 +101,12 @@ export class Rounds {
     this.last = now;
     this.countLate(numbers[fields.played]!);
     // A recording that begins in the middle of a round has its start before its first tick.
-    if (!last) this.starting = now.freeze !== 0;
+    if (!last) this.starting = now.freeze === 0 ? undefined : tick;
     else {
-      if (now.starts !== last.starts || (last.freeze === 0 && now.freeze !== 0)) this.starting = true;
-      if (last.freeze !== 0 && now.freeze === 0) this.goingLive = true;
+      if (now.starts !== last.starts || (last.freeze === 0 && now.freeze !== 0)) this.starting ??= tick;
+      if (last.freeze !== 0 && now.freeze === 0) this.goingLive ??= tick;
       if (now.ends !== last.ends) {
-        this.ending ??= { winner: numbers[fields.winner]!, reason: numbers[fields.reason]! };
+        this.ending ??= { tick, winner: numbers[fields.winner]!, reason: numbers[fields.reason]! };
       }
     }
   }
@@ -117,9 +127,10 @@ export class Rounds {
 
   private mark(tick: number): RoundMark {
     const value = (field: number) => this.rules?.numbers[field] ?? 0;
+    const serverTick = this.reader.serverTick - (this.reader.tick - tick);
     return {
       tick,
-      gameTime: Number((this.reader.serverTick * this.tickIntervalS).toFixed(4)),
+      gameTime: Number((serverTick * this.tickIntervalS).toFixed(4)),
       totalRoundsPlayed: value(this.fields.played),
       warmup: value(this.fields.warmup) !== 0,
       freeze: value(this.fields.freeze) !== 0,

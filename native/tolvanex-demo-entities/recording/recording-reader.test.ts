@@ -2,10 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { BitWriter } from '../../../test/pretend/demo-writer/bit-writer.ts';
-import { message } from '../../../test/pretend/demo-writer/protobuf.ts';
+import { breakTick } from '../../../test/pretend/demo-writer/broken-update.ts';
 import { RecordingWriter } from '../../../test/pretend/demo-writer/recording-writer.ts';
-import { messageTypes, RecordingReader } from './recording-reader.ts';
+import { RecordingReader } from './recording-reader.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tolvanex-recording-'));
 const path = join(folder, 'teams.dem');
@@ -13,23 +12,13 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 const lastTick = 300;
 
-/** Changes an entity that was never there. */
-function updateOf(index: number): Uint8Array {
-  const bits = new BitWriter();
-  bits.bitVarint(index);
-  bits.bits(2, 0);
-  return message([2, 1], [3, true], [7, bits.take()]);
-}
-
 test('after a damaged packet the world is back with the next full one, and events are never lost', () => {
   const writer = new RecordingWriter({ path, mapName: 'de_mirage', people: [], fullPacketTicks: 100 });
   const team = writer.spawn('CCSTeam', 5, { m_iScore: 0 });
   const leaving = writer.spawn('CCSTeam', 6, { m_iScore: 1 });
   for (let tick = 1; tick <= lastTick; tick++) {
     writer.set(team, { m_iScore: tick });
-    if (tick === 110) {
-      writer.message(messageTypes.packetEntities, updateOf(4000));
-    }
+    if (tick === 110) breakTick(writer);
     if (tick === 120) writer.remove(leaving);
     if (tick === 130) writer.event('round_freeze_end', {});
     if (tick === 150) writer.spawn('CCSTeam', 7, { m_iScore: 9 });
