@@ -2,7 +2,7 @@ import { useDeferredValue, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { cursorIndex, newTreeView, type TreeView } from '../../kit/tree/tree-view.ts';
-import { treeRows } from '../../kit/tree/tree-rows.ts';
+import type { TreeRow } from '../../kit/tree/tree-rows.ts';
 import { type ListNode, pileId } from '../tree/display-tree.ts';
 import { changeList, type ListState, listState } from './list-state.ts';
 
@@ -48,6 +48,12 @@ export const listView = {
     session.setState({ query, searchOpen: isSearch ? opened : undefined });
   },
 
+  /** A folder made during a search holds what was found: it must not close over it. */
+  openInSearch(folderIds: readonly string[]) {
+    const { searchOpen } = session.getState();
+    if (searchOpen) session.setState({ searchOpen: new Set([...searchOpen, ...folderIds]) });
+  },
+
   /** Answers whether there was one. */
   endSearch() {
     const wasSearch = session.getState().query !== '';
@@ -71,27 +77,28 @@ export const listView = {
   },
 };
 
-/** The row that the keyboard acts on. */
-export const rowAtCursor = (view: TreeView, nodes: readonly ListNode[]): ListNode | undefined => {
-  const known = nodes.find(({ id }) => id === view.cursor);
-  if (known || view.cursor === undefined) return known;
-  const rows = treeRows(nodes, view.open);
+type Rows = readonly TreeRow<ListNode>[];
+
+/** The row that the keyboard acts on: what lies in a closed folder has none. */
+export const rowAtCursor = (view: TreeView, rows: Rows): ListNode | undefined => {
   const at = cursorIndex(view, rows);
+  const node = rows[at]?.node;
+  if (node?.id === view.cursor) return node;
   // The next key press is for the next new match, not for the folder under the pile.
-  const isBelowPile = rows[at]?.node.parent !== pileId && rows[at - 1]?.node.parent === pileId;
-  return rows[isBelowPile ? at - 1 : at]?.node;
+  const isBelowPile = node?.parent !== pileId && rows[at - 1]?.node.parent === pileId;
+  return isBelowPile ? rows[at - 1]?.node : node;
 };
 
 /**
- * Cursor and selection without rows that are gone: a neighbour takes over. Otherwise the cursor would follow a kept
- * match into its folder.
+ * Cursor and selection without rows that are gone: a neighbour takes over. Otherwise the keys would act on a match that
+ * has just moved into a closed folder.
  */
-export function tidyView(view: TreeView, nodes: readonly ListNode[]): TreeView {
+export function tidyView(view: TreeView, rows: Rows): TreeView {
   let next = view;
-  const cursor = rowAtCursor(view, nodes)?.id;
+  const cursor = rowAtCursor(view, rows)?.id;
   if (cursor !== view.cursor) next = { ...next, cursor };
   if (view.selection.size > 0) {
-    const ids = new Set(nodes.map(({ id }) => id));
+    const ids = new Set(rows.map(({ node }) => node.id));
     const selection = [...view.selection].filter((id) => ids.has(id));
     if (selection.length < view.selection.size) next = { ...next, selection: new Set(selection) };
   }

@@ -1,11 +1,12 @@
 import { FilmStripIcon, FolderSimpleIcon } from '@phosphor-icons/react';
-import { type KeyboardEvent, memo, useCallback, useEffect } from 'react';
+import { type KeyboardEvent, memo, useCallback, useEffect, useEffectEvent, useMemo } from 'react';
 import { useNavigate } from 'react-router';
 import { reviewAddress } from '../../app/addresses.ts';
 import { Glyph } from '../../kit/glyph.tsx';
 import { ContextMenu } from '../../kit/menu.tsx';
 import { Bar } from '../../kit/page-states.tsx';
 import { treeRows } from '../../kit/tree/tree-rows.ts';
+import type { TreeView } from '../../kit/tree/tree-view.ts';
 import { Tree } from '../../kit/tree/tree.tsx';
 import { useOpenMatch } from '../open-match.ts';
 import { PendingRow } from '../import/pending-row.tsx';
@@ -50,10 +51,15 @@ export const MatchTree = memo(function MatchTree({
   const view = listView.use();
   const { sortMode } = listState.use();
   const { folderCounts, newNodes, newTotal, libraryHeadId, hasPile } = library;
-  useEffect(() => {
-    const tidied = tidyView(view, nodes);
-    if (tidied !== view) listView.set(tidied);
-  }, [view, nodes]);
+  const rows = useMemo(() => treeRows(nodes, view.open), [nodes, view.open]);
+  /** The rows of a search that has just ended may still stand there: its open folders must not stay. */
+  const onView = (next: TreeView) =>
+    listView.set(next.open === view.open ? { ...next, open: listView.get().open } : next);
+  const tidy = useEffectEvent(() => {
+    const tidied = tidyView(view, rows);
+    if (tidied !== view) onView(tidied);
+  });
+  useEffect(() => tidy(), [view, rows]);
 
   const disabledReason = useCallback(
     (node: ListNode) => {
@@ -78,8 +84,8 @@ export const MatchTree = memo(function MatchTree({
 
   /** The selection, else the match under the cursor. */
   const targets = () => {
-    const selected = nodes.filter((node) => view.selection.has(node.id));
-    const atCursor = rowAtCursor(view, nodes);
+    const selected = rows.map(({ node }) => node).filter(({ id }) => view.selection.has(id));
+    const atCursor = rowAtCursor(view, rows);
     const chosen = selected.length > 0 ? selected : atCursor ? [atCursor] : [];
     return chosen.filter(isMatch).filter(isUsable);
   };
@@ -93,7 +99,7 @@ export const MatchTree = memo(function MatchTree({
     file: () => triage.ask({ kind: 'file', videos: targets().map(({ data }) => data), source: 'list' }),
     delete: () => triage.ask({ kind: 'delete', videos: targets().map(({ data }) => data), source: 'list' }),
     rename() {
-      const node = rowAtCursor(view, nodes);
+      const node = rowAtCursor(view, rows);
       if (node && node.id !== pileId && !node.id.startsWith('pending:')) rowSession.setState({ renaming: node.id });
     },
     search: onSearch,
@@ -117,8 +123,8 @@ export const MatchTree = memo(function MatchTree({
       onPointerLeave={() => pointAt(undefined)}
       onContextMenuCapture={({ target }) => {
         const cursor = rowIdAt(target);
-        const cursorIndex = treeRows(nodes, view.open).findIndex(({ node }) => node.id === cursor);
-        if (cursorIndex >= 0) listView.set({ ...view, cursor, cursorIndex });
+        const cursorIndex = rows.findIndex(({ node }) => node.id === cursor);
+        if (cursorIndex >= 0) onView({ ...view, cursor, cursorIndex });
       }}
     >
       <ContextMenu
@@ -133,7 +139,7 @@ export const MatchTree = memo(function MatchTree({
           className="h-full"
           nodes={nodes}
           view={view}
-          onView={listView.set}
+          onView={onView}
           row={row}
           heightOf={heightOf}
           gapBefore={hasPile ? (libraryHeadId ?? undefined) : undefined}
@@ -150,7 +156,7 @@ export const MatchTree = memo(function MatchTree({
               dropRows(drop, nodes, sortMode !== 'manual');
               const { parent } = drop.place;
               const open = parent === '' ? view.open : new Set([...view.open, parent]);
-              listView.set({ ...view, open, selection: drop.ids.length > 1 ? new Set() : view.selection });
+              onView({ ...view, open, selection: drop.ids.length > 1 ? new Set() : view.selection });
             },
           }}
           dragPreview={(node, count) => (

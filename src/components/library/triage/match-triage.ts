@@ -6,6 +6,7 @@ import { notices } from '../../notices/notices.ts';
 import { settingsModel } from '../../settings/settings.ts';
 import { usage } from '../../usage/usage.ts';
 import { isNewMatch, matchId, matchTime, shownName } from '../match-facts.ts';
+import { listView } from '../list/list-view.ts';
 import { useShrinkJobs } from '../status/jobs.ts';
 import { Removal } from './removal.ts';
 import { Triage } from './triage.ts';
@@ -38,7 +39,11 @@ export const triage = new Triage({
   ...common,
   settings: settingsModel.settings,
   setLifecycle: (change) => client.video.setLifecycle.mutate(change),
-  ensureFolderPath: (path) => client.library.ensureFolderPath.mutate({ path, atEnd: true }),
+  async ensureFolderPath(path) {
+    const answer = await client.library.ensureFolderPath.mutate({ path, atEnd: true });
+    if (answer.found) listView.openInSearch([...answer.found.openIds, answer.found.folderId]);
+    return answer;
+  },
   setFilingRule: (source, folderId) => client.library.setFilingRule.mutate({ source, folderId }),
 });
 

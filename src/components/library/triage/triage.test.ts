@@ -98,6 +98,22 @@ test.each([
   expect(notice()?.text).toBe(text);
 });
 
+test('many are filed together, and others can be filed meanwhile', async () => {
+  const { promise: written, resolve: write } = Promise.withResolvers<void>();
+  const setLifecycle = vi.fn(() => written.then(() => ({ success: true })));
+  const { triage, notice } = setUp({ setLifecycle });
+  const request = (...videos: LibraryVideo[]) => ({ videos, source: 'list' }) as const;
+  const choice = { target: { folderId: '1' } };
+  const first = triage.confirmFiling(request(match('a'), match('b')), choice);
+  await vi.waitFor(() => expect(setLifecycle).toHaveBeenCalledTimes(2));
+  expect(notice()).toMatchObject({ tone: 'working', text: 'Keeping 2 matches' });
+  const second = triage.confirmFiling(request(match('c')), choice);
+  await vi.waitFor(() => expect(setLifecycle).toHaveBeenCalledTimes(3));
+  write();
+  await Promise.all([first, second]);
+  expect(notice()?.text).toBe('Kept c → Season');
+});
+
 test('kept matches only move, under their new name, and their source is remembered', async () => {
   const setFilingRule = vi.fn(async () => ({ success: true }));
   const { triage, calls, notice } = setUp({ setFilingRule });

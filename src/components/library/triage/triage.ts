@@ -7,7 +7,7 @@ import type { FoundFolder } from '../../../shared/library/tree-edits.ts';
 import { isNewMatch, matchName } from '../match-facts.ts';
 import type { UsageEvents } from '../../usage/usage-events.ts';
 import { type FilingFolder, filingFolders, ruleFor, suggestionFor } from './filing-rules.ts';
-import { failures, nameOrCount } from './match-words.ts';
+import { failures, matchCount, nameOrCount } from './match-words.ts';
 import type { TriageStatus } from './triage-status.ts';
 
 /** Where an action was started, for the usage events. */
@@ -53,6 +53,9 @@ export type FilingChoice = {
   remember?: boolean;
 };
 
+/** Changes that come together are written together: hundreds of matches take seconds, not half a minute. */
+const atOnce = 16;
+
 type Outcome = { done: LibraryVideo[]; failed: LibraryVideo[] };
 /** The folder is that of all of them, if there is one. */
 type KeptMatches = Outcome & { folder: FilingFolder; isFiled: boolean };
@@ -68,7 +71,7 @@ const placeOf = (video: LibraryVideo, { folder, customName }: Filing) => ({
 /** Keeps, files and takes back matches. Rows leave at once, and come back when it fails. */
 export class Triage {
   readonly dialog = createStore<{ open?: TriageDialog }>(() => ({}));
-  private isConfirming = false;
+  private confirmed: FilingRequest | undefined;
   private readonly needs: TriageNeeds;
 
   constructor(needs: TriageNeeds) {
@@ -106,24 +109,23 @@ export class Triage {
   async sendBack(videos: readonly LibraryVideo[], source: TriageSource, unfile = false) {
     const { status, setLifecycle, capture } = this.needs;
     status.unsettle(videos.map(({ path }) => path));
-    const outcome = await this.eachOf(videos, 'Failed to send match back:', async (video) => {
+    const words = { doing: 'Taking back', failure: 'Failed to send match back:' };
+    const outcome = await this.eachOf(videos, words, async (video) => {
       const folder = unfile ? { folderId: null } : {};
       this.check(await setLifecycle({ videoPath: video.path, bucket: 'unreviewed', ...folder }));
       capture('VIDEO_INBOXED', { map_name: video.metadata.mapName, source });
     });
     if (outcome.failed.length > 0) status.notify({ tone: 'error', text: "Couldn't send that back. Try again." });
+    else if (videos.length > 1) status.dismiss();
     return outcome.done;
   }
 
+  /** Once for each time the picker is opened. Hundreds of matches take a while: others can be filed meanwhile. */
   async confirmFiling(request: FilingRequest, choice: FilingChoice) {
-    if (this.isConfirming) return;
-    this.isConfirming = true;
-    try {
-      this.closeDialog();
-      await this.fileInto(request, choice);
-    } finally {
-      this.isConfirming = false;
-    }
+    if (this.confirmed === request) return;
+    this.confirmed = request;
+    this.closeDialog();
+    await this.fileInto(request, choice);
   }
 
   private async fileInto({ videos, source, alreadyKept = false }: FilingRequest, choice: FilingChoice) {
@@ -141,7 +143,7 @@ export class Triage {
     const kept = await this.keepAll(toKeep, source, () => filing, 'Failed to keep and file match:');
     const moved = await this.eachOf(
       videos.filter((video) => !toKeep.includes(video)),
-      'Failed to move match:',
+      { doing: 'Moving', failure: 'Failed to move match:' },
       (video) => this.file(video, source, filing),
     );
     if (kept.done.length > 0 && moved.done.length === 0) return this.tellKept(kept, source);
@@ -194,7 +196,7 @@ export class Triage {
       news.map(({ path }) => path),
       'keep',
     );
-    const outcome = await this.eachOf(news, failure, async (video) => {
+    const outcome = await this.eachOf(news, { doing: 'Keeping', failure }, async (video) => {
       const filing = filingOf(video);
       const place = filing && placeOf(video, filing);
       this.check(await setLifecycle({ videoPath: video.path, bucket: 'keep', ...place }));
@@ -237,18 +239,26 @@ export class Triage {
 
   private async eachOf(
     videos: readonly LibraryVideo[],
-    failure: string,
+    { doing, failure }: { doing: string; failure: string },
     act: (video: LibraryVideo) => Promise<void>,
   ): Promise<Outcome> {
+    if (videos.length > 1) {
+      this.needs.status.notify({ tone: 'working', text: `${doing} ${matchCount(videos.length)}` });
+    }
     const outcome: Outcome = { done: [], failed: [] };
-    for (const video of videos) {
+    const attempt = async (video: LibraryVideo) => {
       try {
         await act(video);
-        outcome.done.push(video);
+        return outcome.done;
       } catch (error) {
         console.error(failure, error);
-        outcome.failed.push(video);
+        return outcome.failed;
       }
+    };
+    for (let i = 0; i < videos.length; i += atOnce) {
+      const some = videos.slice(i, i + atOnce);
+      const results = await Promise.all(some.map(attempt));
+      for (const [at, video] of some.entries()) results[at]?.push(video);
     }
     return outcome;
   }
