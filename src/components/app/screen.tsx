@@ -8,21 +8,20 @@ export type Screen<Props extends object = object> = ComponentType<Props> & {
 
 /** Unlike `lazy` it fetches again after a failure, when its boundary gives it a new chance. */
 export function screen<Props extends object>(load: () => Promise<ComponentType<Props>>): Screen<Props> {
-  let loading: Promise<ComponentType<Props>> | undefined;
-  let loaded: ComponentType<Props> | undefined;
+  let loading: (Promise<ComponentType<Props>> & { status?: string }) | undefined;
   const start = () => {
-    loading ??= load().then(
-      (component) => (loaded = component),
-      (error: unknown) => {
-        loading = undefined;
-        throw error;
-      },
+    if (loading) return loading;
+    const started = load();
+    started.then(
+      // React reads a promise marked like this at once; any other would show the boundary's fallback first.
+      (value) => Object.assign(started, { status: 'fulfilled', value }),
+      () => (loading = undefined),
     );
-    return loading;
+    return (loading = started);
   };
+  // Always through `use`: React fails where it waited in one render and isn't asked again in the next.
   const LazyScreen = (props: Props) => {
-    // Even a promise that is kept already would show the boundary's fallback first.
-    const Loaded = loaded ?? use(start());
+    const Loaded = use(start());
     return <Loaded {...props} />;
   };
   return Object.assign(LazyScreen, {
@@ -31,6 +30,6 @@ export function screen<Props extends object>(load: () => Promise<ComponentType<P
         () => {},
         () => {},
       ),
-    isLoaded: () => loaded !== undefined,
+    isLoaded: () => loading?.status === 'fulfilled',
   });
 }
