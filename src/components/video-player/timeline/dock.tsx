@@ -39,7 +39,7 @@ export function Dock({ match, snapshot, video, clock, seek, now, playback, playh
   const skip = useSkipDeadTime({ video, rounds, clock });
 
   const toEvent = (direction: 1 | -1) => {
-    const target = nextTarget(targets, now(), direction);
+    const target = nextTarget(targets, now(), direction, playback.get().isPlaying);
     if (target !== undefined) seek(target);
   };
   useShortcut('jump.prevEvent', () => toEvent(-1), { repeats: true });

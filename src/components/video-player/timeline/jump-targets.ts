@@ -12,6 +12,8 @@ const leadSeconds = 3;
 const sameFightSeconds = 2;
 /** Two targets closer than this would be one press that seems to do nothing. */
 const leastSpacingSeconds = 0.5;
+/** The frame that a jump shows may begin this much before its target. */
+const frameSeconds = 0.1;
 
 type JumpInput = EventClock &
   Pick<LibraryVideo, 'roundMarkers' | 'killMarkers' | 'deathMarkers' | 'bombMarkers'> & {
@@ -68,9 +70,15 @@ export function jumpTargets(input: JumpInput): number[] {
 type FightTime = { round: number; seconds: number };
 
 /** The next target in a direction, seen from a moment of the video. */
-export function nextTarget(targets: readonly number[], seconds: number, direction: 1 | -1): number | undefined {
-  // Right after a jump backwards the video has moved on a little: the next press has to go further back.
+export function nextTarget(
+  targets: readonly number[],
+  seconds: number,
+  direction: 1 | -1,
+  isPlaying = true,
+): number | undefined {
+  // Right after a jump backwards a playing video has moved on a little: the next press has to go further back.
+  const passedSeconds = isPlaying ? 1 : frameSeconds;
   return direction > 0
-    ? targets.find((target) => target > seconds + 0.1)
-    : targets.findLast((target) => target < seconds - 1);
+    ? targets.find((target) => target > seconds + frameSeconds)
+    : targets.findLast((target) => target < seconds - passedSeconds);
 }

@@ -198,13 +198,20 @@ function onlyKeys(): EventFilters {
   return { kills: false, deaths: false, bombs: false, notes: false, openingDuels };
 }
 
-test('pressed again at once, the key for the previous event goes further back', () => {
-  const targets = [10, 20, 30];
-  expect([nextTarget(targets, 20, 1), nextTarget(targets, 20.4, -1), nextTarget(targets, 30, 1)]).toEqual([
-    30,
-    10,
-    undefined,
-  ]);
+test.each([
+  { name: 'forwards', at: 20, direction: 1 as const, leadsTo: 30 },
+  { name: 'forwards from the last one', at: 30, direction: 1 as const, leadsTo: undefined },
+  { name: 'backwards, pressed again at once', at: 20.4, direction: -1 as const, leadsTo: 10 },
+  { name: 'backwards while paused', at: 20.4, direction: -1 as const, isPlaying: false, leadsTo: 20 },
+  {
+    name: 'backwards from where the last jump has stopped',
+    at: 19.99,
+    direction: -1 as const,
+    isPlaying: false,
+    leadsTo: 10,
+  },
+])('the event keys go $name', ({ at, direction, isPlaying, leadsTo }) => {
+  expect(nextTarget([10, 20, 30], at, direction, isPlaying)).toBe(leadsTo);
 });
 
 test('the pointer takes the nearest mark within reach', () => {
