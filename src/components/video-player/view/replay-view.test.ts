@@ -50,6 +50,15 @@ test.each<Case>([
   expect(page.told).toEqual(told);
 });
 
+test('the map comes back over the recording after the full board', () => {
+  const { model, told } = setUp({}, full);
+  model.setReplayView('pov');
+  told.length = 0;
+  model.toggleOverlay();
+  expect(model.get()).toMatchObject({ shown: true, mode: 'overlay' });
+  expect(told).toEqual(['REPLAY_TOGGLED true rail', 'live pov']);
+});
+
 test('the map key turns the board on without changing its size, then changes the size', () => {
   const { model, told, view } = setUp({}, off);
   model.toggleMapMode();

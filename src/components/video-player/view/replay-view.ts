@@ -78,6 +78,15 @@ export class ReplayViewModel {
     if (!isLive) this.tellView();
   }
 
+  /** The small board, on or off. It comes back small, also after a full one. */
+  toggleOverlay() {
+    if (this.host.viewLocked) return;
+    const shown = !this.state.shown;
+    this.tellToggled(shown, 'rail');
+    this.change({ shown, mode: 'overlay' });
+    this.tellView();
+  }
+
   /** Between the small board and the full one; turns it on where it was off. */
   toggleMapMode() {
     const { shown, mode } = this.state;

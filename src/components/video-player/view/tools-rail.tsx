@@ -91,7 +91,7 @@ export function ToolsRail({ videoPath, replayView, pen, hasReplay, noPicture }: 
             <Press
               aria-pressed={isMapOn}
               tip={{ label: 'Map over the recording', chord: toggleChord }}
-              onClick={() => replayView.toggleReplay()}
+              onClick={() => replayView.toggleOverlay()}
               className={cx(railButton, isMapOn ? 'text-primary' : 'text-muted-foreground hover:text-foreground')}
             >
               <Glyph icon={MapTrifoldIcon} on={isMapOn} />
