@@ -40,7 +40,8 @@ export class VideoHolder {
     }
     this.last = { path, identity, video };
     playPath(video, path);
-    if (video.parentNode !== place) place.append(video);
+    // Whoever looks for the picture takes the first element, and one that fades out still lies there.
+    if (video.parentNode !== place) place.prepend(video);
     this.set(video);
     if (resuming.has(video)) void video.play().catch(() => {});
     return () => {
