@@ -43,7 +43,7 @@ export type NotesPanelProps = ReviewProps & { replayView: ReplayViewModel };
  *     board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
  */
 export const reviewParts: {
-  /** Fills its parent: the recording's picture for the small board, the whole stage for the full one. */
+  /** Fills its parent: the picture and the room beside it for the small board, the whole stage for the full one. */
   board?: Screen<BoardProps>;
   /** Right of the stage, 288 px wide. */
   notes?: Screen<NotesPanelProps>;

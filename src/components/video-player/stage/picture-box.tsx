@@ -5,10 +5,10 @@ import { followPictureAspect } from './picture-aspect.ts';
 
 /** Where a picture lies in the stage, as large as its shape allows. */
 const PictureArea = ({ children }: { children: ReactNode }) => (
-  <div className="absolute inset-x-5 top-10 bottom-3 grid place-items-center [container-type:size]">{children}</div>
+  <div className="absolute inset-x-5 top-10 bottom-3 grid [container-type:size]">{children}</div>
 );
 
-const boxClass = 'relative aspect-(--picture-aspect) w-[min(100cqw,100cqh*var(--picture-aspect))]';
+const boxClass = 'relative place-self-center aspect-(--picture-aspect) w-[min(100cqw,100cqh*var(--picture-aspect))]';
 
 /** Content in the picture's place, for a match without one. */
 export const PictureSlot = ({ children }: { children: ReactNode }) => (
@@ -23,10 +23,12 @@ type PictureBoxProps = Playing & {
   stretchNarrow?: boolean;
   /** Lies over the picture. */
   children?: ReactNode;
+  /** Lies over the picture and the room that its shape leaves free. */
+  around?: ReactNode;
 };
 
 /** The picture of the recording. */
-export function PictureBox({ holder, path, identity, stretchNarrow = false, children }: PictureBoxProps) {
+export function PictureBox({ holder, path, identity, stretchNarrow = false, children, around }: PictureBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => followPictureAspect(box.current!, stretchNarrow), [stretchNarrow]);
   return (
@@ -35,6 +37,7 @@ export function PictureBox({ holder, path, identity, stretchNarrow = false, chil
         <VideoHost holder={holder} path={path} identity={identity} />
         {children}
       </div>
+      {around}
     </PictureArea>
   );
 }

@@ -98,15 +98,23 @@ export function Stage({
       className="relative min-w-0 text-foreground [--picture-aspect:1.7778]"
     >
       <MatchHeader match={match} />
-      <PictureBox holder={playback.holder} path={match.path} identity={match.id || match.path}>
-        <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
-        {!isFull && boardView && <div className="pointer-events-none absolute inset-0">{boardView}</div>}
-        {hasPicture && !isFull && (
+      <PictureBox
+        holder={playback.holder}
+        path={match.path}
+        identity={match.id || match.path}
+        around={
           <>
-            <CoverageCard {...shared} playback={playback} playhead={playhead} onBoard={openBoard} />
-            <PictureTrouble playback={playback} onBoard={Board && snapshot?.sync ? openBoard : undefined} />
+            {!isFull && boardView && <div className="pointer-events-none absolute inset-0">{boardView}</div>}
+            {hasPicture && !isFull && (
+              <>
+                <CoverageCard {...shared} playback={playback} playhead={playhead} onBoard={openBoard} />
+                <PictureTrouble playback={playback} onBoard={Board && snapshot?.sync ? openBoard : undefined} />
+              </>
+            )}
           </>
-        )}
+        }
+      >
+        <div className="absolute inset-0" onPointerDown={(event) => event.button === 0 && onPress()} />
         <ScrubbingIndicator holder={playback.holder} />
       </PictureBox>
       {isFull && (
