@@ -2,12 +2,12 @@ import { CrosshairSimpleIcon } from '@phosphor-icons/react';
 import { useMemo } from 'react';
 import { tickrateOf } from '../../../shared/game-constants.ts';
 import type { ArtifactKill } from '../../../shared/records/artifact.ts';
-import type { DemoSnapshot, PovKill } from '../../../shared/records/demo-snapshot.ts';
+import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import { weaponLabel } from '../../../shared/labels/weapon-label.ts';
 import { Button } from '../../kit/button.tsx';
 import { cx } from '../../kit/class-names.ts';
 import { Glyph } from '../../kit/glyph.tsx';
-import { type Playback, usePlayback } from '../playback/playback.ts';
+import type { Playback } from '../playback/playback.ts';
 import { type Playhead, usePlayhead } from '../playback/playhead.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useScrubbing } from '../stage/use-scrubbing.ts';
@@ -15,22 +15,18 @@ import { useMatchFacts } from '../use-match-facts.ts';
 import { type CoverageGap, coverageCard, coverageGapAt } from './coverage-gap.ts';
 import { coveredSpans } from './covered-spans.ts';
 
-/** A recording that ends this close to its match has shown all of it. */
+/** A view that ends this close to its match has shown all of it. */
 const endSlackSeconds = 20;
 
-function useGap({ match, snapshot, clock, playback, playhead }: CoverageCardProps): CoverageGap<PovKill> | undefined {
-  const durationSeconds = usePlayback(playback, (state) => state.durationSeconds);
-  const { rounds = noRounds, ...facts } = useMatchFacts(match.path, snapshot);
+function useGap({ match, snapshot, playhead }: CoverageCardProps): CoverageGap<ArtifactKill> | undefined {
+  const { rounds = noRounds, kills, ...facts } = useMatchFacts(match.path, snapshot);
   const tickrate = tickrateOf(facts);
-  const { sync, videoStartTime, nudgeMs } = clock;
-  const spans = useMemo(
-    () => coveredSpans(match, durationSeconds, { sync, videoStartTime, nudgeMs }),
-    [match, durationSeconds, sync, videoStartTime, nudgeMs],
-  );
-  const povSteamId = snapshot?.povSteamId;
+  const spans = useMemo(() => coveredSpans(match), [match]);
+  // Not always the one whose match it is.
+  const povSteamId = match.povRender?.steamId;
   const gapAt = (seconds: number) => {
     if (!povSteamId || rounds.length === 0 || spans.length === 0) return undefined;
-    const gap = coverageGapAt(spans, seconds, { povSteamId, rounds, tickrate, kills: snapshot.povDeaths });
+    const gap = coverageGapAt(spans, seconds, { povSteamId, rounds, tickrate, kills });
     if (gap?.kind !== 'after') return gap;
     return spans.at(-1)!.endTick < rounds.at(-1)!.endTick - endSlackSeconds * tickrate ? gap : undefined;
   };
@@ -42,7 +38,7 @@ function useGap({ match, snapshot, clock, playback, playhead }: CoverageCardProp
 const noRounds: never[] = [];
 
 /** Who killed whom, with what. */
-function KillLine({ kill }: { kill: PovKill }) {
+function KillLine({ kill }: { kill: ArtifactKill }) {
   const { attackerName, victimName = '', weapon, headshot } = kill;
   const killer = attackerName || 'The world';
   const name = (text: string) => (
@@ -65,7 +61,8 @@ function KillLine({ kill }: { kill: PovKill }) {
 }
 
 /** How many of the team were still alive when the player died. */
-function matesLeft(death: PovKill, { players, povSteamId }: DemoSnapshot, kills: readonly ArtifactKill[]) {
+function matesLeft(death: ArtifactKill, { players }: DemoSnapshot, kills: readonly ArtifactKill[]) {
+  const { victimSteamId: povSteamId } = death;
   const team = players.find(({ steamId }) => steamId === povSteamId)?.teamNum;
   const mates = players.filter(({ steamId, teamNum }) => teamNum === team && steamId !== povSteamId);
   const dead = kills.filter(({ round, tick }) => round === death.round && tick <= death.tick);
@@ -86,7 +83,7 @@ function TeamDots({ left, total }: { left: number; total: number }) {
   );
 }
 
-type CoverageCardProps = Pick<ReviewProps, 'match' | 'snapshot' | 'clock' | 'seek'> & {
+type CoverageCardProps = Pick<ReviewProps, 'match' | 'snapshot' | 'seek'> & {
   playback: Playback;
   playhead: Playhead;
   /** Opens the board in the recording's place. */
@@ -100,8 +97,7 @@ export function CoverageCard(props: CoverageCardProps) {
   const isScrubbing = useScrubbing(playback.holder);
   const { kills } = useMatchFacts(match.path, snapshot);
   if (!gap || isScrubbing) return null;
-  const player = snapshot?.players.find(({ steamId }) => steamId === snapshot.povSteamId);
-  const name = match.povRender?.playerName ?? player?.name ?? match.povPlayerName ?? 'The player';
+  const name = match.povRender?.playerName || 'The player';
   const { title, detail, skipLabel, skipOff } = coverageCard(gap, name);
   return (
     <div className="absolute inset-0 grid place-items-center bg-board-bg">

@@ -1,25 +1,11 @@
 import type { LibraryVideo } from '../../../shared/records/library.ts';
-import { tickForVideoTime } from '../../../shared/replay/demo-clock.ts';
-import type { VideoClock } from '../clock/video-clock.ts';
 import type { CoveredSpan } from './coverage-gap.ts';
 
-/** What a video shows of its match: a rendered view its segments, a recording all that it holds. */
-export function coveredSpans(
-  { povRender }: Pick<LibraryVideo, 'povRender'>,
-  durationSeconds: number,
-  clock: VideoClock,
-): CoveredSpan[] {
-  const { sync } = clock;
-  if (povRender) {
-    const { segments, fps } = povRender;
-    return segments.map(({ startTick, endTick, frame, frames }) => ({
-      start: frame / fps,
-      end: (frame + frames) / fps,
-      startTick,
-      endTick,
-    }));
-  }
-  if (!sync || !(durationSeconds > 0)) return [];
-  const tickAt = (seconds: number) => tickForVideoTime(sync, seconds, 'world', clock);
-  return [{ start: 0, end: durationSeconds, startTick: tickAt(0), endTick: tickAt(durationSeconds) }];
-}
+/** What a rendered view shows of its match. A recording has no gaps: where it ends, so does the page's time. */
+export const coveredSpans = ({ povRender }: Pick<LibraryVideo, 'povRender'>): CoveredSpan[] =>
+  (povRender?.segments ?? []).map(({ startTick, endTick, frame, frames }) => ({
+    start: frame / povRender!.fps,
+    end: (frame + frames) / povRender!.fps,
+    startTick,
+    endTick,
+  }));
