@@ -59,7 +59,7 @@ export class DemoStages implements JobWork {
       const { videoPath } = job;
       for (const path of [videoPath, sidecarPathOf(videoPath), artifactPathOf(videoPath)]) await removeFile(path);
     }
-    await this.removeDemo(job);
+    if (job.managedDemo || !this.needs.keepRawDemos()) await this.removeDemo(job);
   }
 
   private async resolve(job: DemoJob, { signal }: StageContext): Promise<DemoJob> {
