@@ -1,23 +1,15 @@
-import type { ExtractedPlayer } from '../../../../../native/tolvanex-demo-entities/match-extract.ts';
-import type {
-  ArtifactPlayer,
-  ArtifactRound,
-  GrenadeFlight,
-  UtilityEffect,
-} from '../../../../shared/records/artifact.ts';
+import type { ArtifactRound, GrenadeFlight, UtilityEffect } from '../../../../shared/records/artifact.ts';
 import type { TickSpan } from '../../../../shared/records/basics.ts';
-import { roundEndTick } from '../../../../shared/replay/kills.ts';
 import { lastRowAt } from '../../../../shared/replay/player-series.ts';
 import { sideOfTeamNum } from '../../../../shared/replay/players.ts';
-import { inferSides, sideFromStart } from '../../../../shared/replay/sides.ts';
 import { encodePovTicks } from '../artifact/pov-ticks.ts';
 import { sliceTable, type TickWindow } from '../artifact/slice-table.ts';
 import type { WritableArtifact } from '../artifact/write-artifact.ts';
+import { buildPlayers } from './build-players.ts';
 import { buildRounds } from './build-rounds.ts';
 import { addDefuserDrops } from './defuser-drops.ts';
 import { launchSpeedOf } from './launch-speed.ts';
 import type { Extract, RowBlock } from './read-extract.ts';
-import { teamAt } from './team-at.ts';
 
 /** Features are offered from the version on that holds what they need. */
 export const artifactVersion = 24;
@@ -32,13 +24,14 @@ export function buildArtifact(extract: Extract): WritableArtifact {
   const window: TickWindow = { from: rounds[0]?.startTick ?? 0, to: rounds.at(-1)?.endTick ?? -1 };
   const place = placeInto(rounds);
   const view = povTicks && tableOf(povTicks, window);
+  const ticks = tableOf(extract.ticks, window);
   return {
     version: artifactVersion,
     mapName,
     tickrate,
-    players: playersOf(extract, rounds),
+    players: buildPlayers(extract.players, rounds, new Set(ticks.playerIdx)),
     rounds,
-    ticks: tableOf(extract.ticks, window),
+    ticks,
     fightTicks: tableOf(extract.fightTicks, window),
     ...(view && view.tick.length > 0 && { povTicks: encodePovTicks({ ...view, playerIdx: view.playerIdx[0]! }) }),
     shots: sliceTable(extract.shots, window),
@@ -83,41 +76,6 @@ function placeInto(rounds: readonly ArtifactRound[]) {
       const round = rounds[lastRowAt(starts, tick)];
       return round && tick <= round.endTick ? [{ round: round.round, ...row }] : [];
     });
-}
-
-function playersOf({ players }: Extract, rounds: readonly ArtifactRound[]): ArtifactPlayer[] {
-  const last = rounds.at(-1);
-  const matchEnd = last ? roundEndTick(last) : 0;
-  const known = players.map((player) => ({
-    player,
-    // After the match people leave their teams, or are moved to the other one.
-    teamNum: player.teams.findLast(({ tick, teamNum }) => tick <= matchEnd && sideOfTeamNum(teamNum))?.teamNum,
-  }));
-  const { halfRounds } = inferSides(known.map(({ player, teamNum }) => ({ ...player, teamNum: teamNum ?? 0 })));
-  const knife = rounds.find((round) => round.knife);
-  return known.map(({ player, teamNum }) => {
-    const { steamId, name, isBot, controlledBy } = player;
-    const knifeSide = knife && sideOfTeamNum(teamAt(player, knife.endTick));
-    const startingSide = startingSideOf(player, rounds, halfRounds);
-    return {
-      steamId,
-      name,
-      teamNum: teamNum ?? player.teamNum,
-      ...(isBot && { isBot }),
-      ...(startingSide && { startingSide }),
-      ...(knifeSide && { knifeSide }),
-      ...(controlledBy.length > 0 && { controlledBy }),
-    };
-  });
-}
-
-/** Told by the first round in which the player was on a side, even if that was not the first of all. */
-function startingSideOf(player: ExtractedPlayer, rounds: readonly ArtifactRound[], halfRounds: number) {
-  for (const { round, freezeEndTick } of rounds) {
-    const side = round > 0 && sideOfTeamNum(teamAt(player, freezeEndTick));
-    if (side) return sideFromStart(side, round, halfRounds);
-  }
-  return undefined;
 }
 
 function tableOf<Passed>(rows: RowBlock<Passed>, window: TickWindow) {
