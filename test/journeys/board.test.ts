@@ -191,3 +191,18 @@ test('the board rests while nothing moves', async () => {
   await page.waitForTimeout(300);
   expect(await page.evaluate(() => window.boardOnPage.board.isResting)).toBe(true);
 });
+
+test('a double click leads back to the whole map, and that is kept', async () => {
+  const { page } = board;
+  await page.evaluate(() => {
+    const kept: unknown[] = [];
+    Object.assign(window, { kept });
+    window.boardOnPage.update({ mode: 'full', onCamera: (camera) => void kept.push(camera) });
+  });
+  const lastKept = () => page.evaluate(() => (window as unknown as { kept: unknown[] }).kept.at(-1));
+  await page.mouse.move(200, 200);
+  await page.mouse.wheel(0, -400);
+  await expect.poll(lastKept).toMatchObject({ zoom: expect.closeTo(1.82, 2) });
+  await page.mouse.dblclick(200, 200);
+  await expect.poll(lastKept).toEqual({ zoom: 1, panX: 0, panY: 0 });
+});

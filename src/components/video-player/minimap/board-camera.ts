@@ -34,8 +34,9 @@ export class BoardCamera {
     this.needs = needs;
   }
 
+  /** Where it stands, or will after its move. */
   get mapCamera() {
-    return this.camera;
+    return this.move ? cameraOfView(this.move.to, this.needs.square().width) : this.camera;
   }
 
   get isMoving() {
@@ -57,20 +58,21 @@ export class BoardCamera {
     return viewOfCamera(this.camera, side);
   }
 
-  set(camera: MapCamera) {
+  set(camera: MapCamera, byHand = false) {
     this.move = undefined;
     this.camera = camera;
-    this.needs.onChange(false);
+    this.needs.onChange(byHand);
   }
 
-  animateTo(to: BoardView) {
+  animateTo(to: BoardView, byHand = false) {
     const side = this.needs.square().width;
     const from = viewOfCamera(this.camera, side);
     const isThere = from.scale === to.scale && from.x === to.x && from.y === to.y;
-    if (this.needs.reducedMotion() || side <= 0 || isThere) this.set(side > 0 ? cameraOfView(to, side) : this.camera);
-    else {
+    if (this.needs.reducedMotion() || side <= 0 || isThere) {
+      this.set(side > 0 ? cameraOfView(to, side) : this.camera, byHand);
+    } else {
       this.move = { from, to, startMs: performance.now() };
-      this.needs.onChange(false);
+      this.needs.onChange(byHand);
     }
   }
 
@@ -93,7 +95,7 @@ export class BoardCamera {
       },
       { signal, passive: false },
     );
-    element.addEventListener('dblclick', () => this.animateTo(homeView), { signal });
+    element.addEventListener('dblclick', () => this.animateTo(homeView, true), { signal });
     element.addEventListener(
       'pointerdown',
       (press) => {

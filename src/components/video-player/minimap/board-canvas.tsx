@@ -28,7 +28,8 @@ export function BoardCanvas({ onBoard, ...inputs }: BoardCanvasProps) {
       created.resize(Math.round(width), Math.round(height));
     });
     const parent = canvas.current!.parentElement!;
-    sizes.observe(parent);
+    // Also heard when the window goes to a screen with finer pixels.
+    sizes.observe(parent, { box: 'device-pixel-content-box' });
     created.resize(parent.clientWidth, parent.clientHeight);
     const onFonts = () => {
       forgetTextSprites();

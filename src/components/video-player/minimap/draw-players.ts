@@ -80,7 +80,7 @@ export function drawPlayerArrow(context: LayerContext, dot: PlayerDot) {
   const width = outlineWidthOf(context);
   drawHeightShadow(ctx, px, py, r, alpha, heightDz, rpx);
   ctx.globalAlpha = blind ? alpha * Math.max(0.15, 1 - Math.min(1, blind.fraction) * 0.85) : alpha;
-  tracePointer(ctx, dot, 2, -0.5, 0.7);
+  tracePointer(ctx, dot, 2, 0.5, 0.7);
   ctx.lineJoin = 'round';
   ctx.lineWidth = width * (isPov ? 1.6 : 2);
   ctx.strokeStyle = isPov ? palette.you : palette.dotOutline;

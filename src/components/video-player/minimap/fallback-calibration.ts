@@ -3,8 +3,18 @@ import type { ArtifactRoundSlice } from '../../../shared/records/artifact.ts';
 
 const marginUnits = 300;
 
+type Positions = Pick<ArtifactRoundSlice, 'ticks'>;
+
+const known = new WeakMap<Positions, RadarCalibration>();
+
 /** For a map without a radar: a square around everywhere the players were. */
-export function fallbackCalibration({ ticks }: Pick<ArtifactRoundSlice, 'ticks'>): RadarCalibration {
+export function fallbackCalibration(round: Positions): RadarCalibration {
+  let calibration = known.get(round);
+  if (!calibration) known.set(round, (calibration = squareAround(round)));
+  return calibration;
+}
+
+function squareAround({ ticks }: Positions): RadarCalibration {
   const span = (column: Iterable<number>) => {
     let [low, high] = [Infinity, -Infinity];
     for (const value of column) {

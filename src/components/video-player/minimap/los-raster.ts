@@ -80,8 +80,7 @@ export class LosRaster {
       this.rasterKey = rasterKey;
     }
     ctx.save();
-    ctx.translate(this.board.x, this.board.y);
-    ctx.scale(this.board.scale, this.board.scale);
+    ctx.setTransform(this.board.scale, 0, 0, this.board.scale, this.board.x, this.board.y);
     ctx.globalAlpha = shownAlpha;
     ctx.drawImage(this.scratch, 0, 0);
     ctx.restore();

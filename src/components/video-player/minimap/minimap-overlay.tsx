@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
+import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import { artifactIdentityOf, demoSummaryOf } from '../../../shared/replay/demo-stamps.ts';
 import { useCs2Running } from '../../app/app-state.ts';
 import { usage } from '../../usage/usage.ts';
@@ -107,6 +108,11 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
     <section aria-label="2D board" className="relative size-full overflow-hidden [container-type:size]">
       {canvas}
       <Roster store={roster} />
+      {map && !map.radars.some(Boolean) && (
+        <p className="pointer-events-none absolute inset-x-0 top-2 text-center text-micro text-muted-foreground">
+          No map picture for {mapDisplayName(mapName!)}
+        </p>
+      )}
       <div className="absolute bottom-13 left-3">{chip}</div>
       {layers.seen && <LosKey fog={layers.seen.fogMask} />}
       {layers.legend && <LegendButton model={layers.legend} />}

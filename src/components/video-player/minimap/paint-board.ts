@@ -131,8 +131,10 @@ export function paintBoard(scene: BoardScene, smokes: SmokeLayer): readonly Play
     if (dot.carrier) drawCarriedBomb(context, dot);
   }
   drawBombProgress(context);
-  if (hasNames) drawTags(context, leads, scene.tagAvoid ?? []);
-  drawDamageNumbers(context);
+  if (hasNames) {
+    drawTags(context, leads, scene.tagAvoid ?? []);
+    drawDamageNumbers(context);
+  }
   ctx.resetTransform();
   return dots;
 }

@@ -302,7 +302,8 @@ export class ReplayBoard {
   ) {
     const { mode, mapName, palette, insets } = inputs;
     const isFull = mode === 'full';
-    const cal = (mapName && radarCalibrationOf(mapName)) || (shown && fallbackCalibration(shown.data));
+    const cal =
+      (mapName && radarCalibrationOf(mapName)) || (shown ? fallbackCalibration(shown.data) : this.mapPlace?.cal);
     const geometry = frameGeometry(this.measure(), this.canvas, { mode, insets });
     const { frame, cssSide, clockAvoid, tagAvoid, textArea } = geometry;
     if (!cal) {
@@ -350,8 +351,8 @@ export class ReplayBoard {
     this.lastFollowMs = nowMs;
     const { dots } = this.painted!;
     const { cal } = this.mapPlace!;
-    const plant = bomb.find(({ kind, tick: at }) => kind === 'planted' && at <= tick);
-    const region = actionRegion(dots, plant && worldToRadar(cal, plant.x ?? 0, plant.y ?? 0));
+    const plant = bomb.find(({ kind, tick: at, x }) => kind === 'planted' && at <= tick && x !== undefined);
+    const region = actionRegion(dots, plant && worldToRadar(cal, plant.x!, plant.y ?? 0));
     const { square } = this.measure();
     const wanted = region && followAction(view, region, square.width, freeArea(square));
     if (wanted) this.camera.animateTo(wanted);

@@ -30,6 +30,8 @@ export type LoadRound = (round: number) => Promise<ArtifactRoundSlice | null | u
 export const keptRounds = 40;
 /** Clouds that have grown take several times as much as the rest of their round. */
 const keptClouds = 12;
+/** A board asks with every painting: one that fails mustn't be asked for as often. */
+const askAgainMs = 2000;
 
 /** The rounds of one match, fetched when they are first asked for. */
 export class RoundStore {
@@ -38,11 +40,12 @@ export class RoundStore {
   /** Those whose clouds may have grown, the latest at the end. */
   private shown: RoundData[] = [];
   private readonly load: LoadRound;
-  private readonly onLoaded: () => void;
+  /** Called when asking for a round anew has a point. */
+  private readonly wake: () => void;
 
-  constructor(load: LoadRound, onLoaded: () => void) {
+  constructor(load: LoadRound, wake: () => void) {
     this.load = load;
-    this.onLoaded = onLoaded;
+    this.wake = wake;
   }
 
   /** The round to draw now; undefined while it is on its way. */
@@ -75,10 +78,10 @@ export class RoundStore {
       this.rounds.set(round, prepareRound(data));
       const [oldest] = this.rounds.keys();
       if (this.rounds.size > keptRounds) this.rounds.delete(oldest!);
-      this.onLoaded();
     } catch {
-      // Asked again when the round is shown the next time.
+      await new Promise((resolve) => setTimeout(resolve, askAgainMs));
     }
     this.fetches.delete(round);
+    this.wake();
   }
 }

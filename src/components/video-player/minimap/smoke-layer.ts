@@ -1,7 +1,7 @@
 import { worldToRadar } from '../../../shared/maps/radar-calibration.ts';
 import type { UtilityEffect } from '../../../shared/records/artifact.ts';
 import type { SmokeReplay } from '../../../shared/smoke/replay.ts';
-import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
+import { smokeFade, smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
 import { drawCard } from './canvas-card.ts';
 import { boxAround, type LabelBox, offsetsAround, placeLabel } from './label-placement.ts';
 import type { LayerContext } from './layer-context.ts';
@@ -48,7 +48,7 @@ export class SmokeLayer {
   isGrowing = false;
 
   draw(context: LayerContext) {
-    const { ctx, utility, tick } = context;
+    const { ctx, utility, tick, tickrate } = context;
     const deadline = performance.now() + growMs;
     this.isGrowing = false;
     let mayDraw = true;
@@ -68,7 +68,8 @@ export class SmokeLayer {
         mayDraw = false;
       }
       if (!picture || picture.isEmpty) continue;
-      ctx.globalAlpha = 0.94;
+      // Its last seconds can be looked through.
+      ctx.globalAlpha = 0.94 * Math.sqrt(smokeFade(replay, smoke, tick, tickrate));
       ctx.drawImage(picture.canvas, picture.x, picture.y, picture.width, picture.height);
       ctx.globalAlpha = 1;
     }
@@ -139,8 +140,8 @@ function drawPicture(
     motionAge,
     tenUnits: worldR(10),
     px: rpx,
-    coreRadius: worldR(footprint.radiusWorld * 0.6),
-    rgb: palette.mode === 'light' ? '170,180,192' : '186,196,210',
+    coreRadius: worldR(footprint.radiusWorld * (palette.mode === 'light' ? 1.5 : 0.6)),
+    rgb: palette.mode === 'light' ? '240,244,250' : '186,196,210',
     isLight: palette.mode === 'light',
     puffSeed: smoke.smokeVoxels!.entityId,
   });
@@ -196,8 +197,10 @@ export function drawSmokeTag(
 
   const anchor = { x: px, y: py };
   // Above the cloud, so that it hides neither the cloud nor who stands in it.
-  const [right, left, above, ...others] = offsetsAround(width, height, worldR(cloudUnits) + rpx(3));
-  const candidates = [above!, right!, left!, ...others];
+  const reach = worldR(cloudUnits) + rpx(3);
+  const [right, left, above, ...others] = offsetsAround(width, height, reach);
+  // Farther off rather than over a name.
+  const candidates = [above!, right!, left!, ...others, ...offsetsAround(width, height, reach + 2 * height)];
   const place = (kept: number, holdBlocked: boolean) =>
     placeLabel(obstacles, candidates, width, height, rpx(2), bounds, anchor, {
       kept,

@@ -33,11 +33,11 @@ export function useMapData(map: string | undefined): MapData | undefined {
 }
 
 /** The match's table of rounds, and its rounds as they are asked for. */
-export function useRounds(videoPath: string, snapshot: DemoSnapshot | undefined, onLoaded: () => void) {
+export function useRounds(videoPath: string, snapshot: DemoSnapshot | undefined, wake: () => void) {
   const { data: info, isError } = useMatchInfo(videoPath, snapshot);
   const store = useMemo(
-    () => new RoundStore((round) => client.demo.getRound.query({ videoPath, round, fights: false }), onLoaded),
-    [videoPath, onLoaded],
+    () => new RoundStore((round) => client.demo.getRound.query({ videoPath, round, fights: false }), wake),
+    [videoPath, wake],
   );
   return { info, store, isMissing: isError || info === null };
 }
