@@ -85,6 +85,8 @@ for (let run = 0; run <= runs; run++) {
 figure({ name: 'open a match with 500 notes, or with none', value: median(many), unit: 'ms', against: median(none) });
 
 await open('many', 'Look at the corner');
+// The list follows a match that plays.
+await page.evaluate(() => document.querySelector('video')!.pause());
 const idle: number[] = [];
 const filtered: number[] = [];
 for (let run = 0; run < runs; run++) {

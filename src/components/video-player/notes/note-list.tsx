@@ -18,18 +18,8 @@ function estimateHeight({ content, snapshot, replies }: NoteRow) {
   return 42 + lines * 18 + (snapshot?.image ? 154 : 0);
 }
 
-/** Tells where another note than before is, and not again when notes come and go around it. */
-function useOnceListed(notes: readonly NoteRow[], id: string | undefined, tell: (index: number) => void) {
-  const told = useRef<string>(undefined);
-  const onListed = useEffectEvent(tell);
-  useEffect(() => {
-    if (id === told.current) return;
-    const index = id === undefined ? -1 : notes.findIndex((note) => note.id === id);
-    if (id !== undefined && index < 0) return;
-    told.current = id;
-    if (index >= 0) onListed(index);
-  }, [notes, id]);
-}
+/** The list follows the match once that stays at a note. */
+const followMs = 300;
 
 /** All notes of a match in the order of its video; only those in sight are built. */
 export const NoteList = memo(function NoteList({ notes, currentId, shownId, labelAt, ...card }: NoteListProps) {
@@ -43,10 +33,28 @@ export const NoteList = memo(function NoteList({ notes, currentId, shownId, labe
     overscan: 3,
     useFlushSync: false,
   });
-  const reveal = (index: number) => list.scrollToIndex(index, { align: 'auto' });
-  useOnceListed(notes, shownId, reveal);
-  // Whoever reads or writes in the list isn't taken elsewhere.
-  useOnceListed(notes, currentId, (index) => !scroller.current?.matches(':hover, :focus-within') && reveal(index));
+  const reveal = useEffectEvent((noteId: string) => {
+    const index = notes.findIndex(({ id }) => id === noteId);
+    if (index >= 0) list.scrollToIndex(index, { align: 'auto' });
+    return index >= 0;
+  });
+  // Another choice of notes is read from its beginning.
+  useEffect(() => {
+    scroller.current!.scrollTop = 0;
+  }, [card.tag]);
+  const revealed = useRef<string>(undefined);
+  useEffect(() => {
+    // Notes that come and go around it don't bring it back.
+    if (shownId !== undefined && shownId !== revealed.current && reveal(shownId)) revealed.current = shownId;
+  }, [notes, shownId]);
+  useEffect(() => {
+    if (currentId === undefined) return undefined;
+    const timer = setTimeout(() => {
+      // Whoever reads or writes in the list isn't taken elsewhere.
+      if (!scroller.current?.matches(':hover, :focus-within')) reveal(currentId);
+    }, followMs);
+    return () => clearTimeout(timer);
+  }, [currentId]);
   return (
     <div ref={scroller} tabIndex={0} className="min-h-0 flex-1 overflow-y-auto focus-visible:-outline-offset-2">
       <div role="list" aria-label="Notes" className="relative" style={{ height: list.getTotalSize() }}>
