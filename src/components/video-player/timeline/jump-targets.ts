@@ -1,9 +1,9 @@
 import type { LeetifyOpeningDuel } from '../../../shared/records/leetify.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { Note } from '../../../shared/records/note.ts';
-import { type EventClock, eventSeconds } from './event-time.ts';
+import { eventSeconds } from './event-time.ts';
 import type { EventFilters } from './event-filters.ts';
-import { firstDeaths, openingDuelTime } from './markers.ts';
+import { type BarClock, firstDeaths, openingDuelTime } from './markers.ts';
 import { type FilteredRound, roundFilter } from './round-filter.ts';
 
 /** What led to an event is worth seeing, too. */
@@ -15,7 +15,7 @@ const leastSpacingSeconds = 0.5;
 /** The frame that a jump shows may begin this much before its target. */
 const frameSeconds = 0.1;
 
-type JumpInput = EventClock &
+type JumpInput = BarClock &
   Pick<LibraryVideo, 'roundMarkers' | 'killMarkers' | 'deathMarkers' | 'bombMarkers'> & {
     filters: EventFilters;
     notes: readonly Pick<Note, 'timestamp'>[];
@@ -31,8 +31,11 @@ export function jumpTargets(input: JumpInput): number[] {
   const targets: number[] = [];
   const fights = { kills: [] as FightTime[], deaths: [] as FightTime[] };
 
+  // A recording may end before its match does.
+  const end = input.durationSeconds || Infinity;
+  const isInVideo = (seconds: number) => seconds >= 0 && seconds <= end;
   const add = (seconds: number) => {
-    if (Number.isFinite(seconds) && seconds >= 0) targets.push(Math.max(0, seconds - leadSeconds));
+    if (isInVideo(seconds)) targets.push(Math.max(0, seconds - leadSeconds));
   };
   const addEvents = (events: readonly { round: number; timestamp: number }[], remembered?: FightTime[]) => {
     for (const event of events) {
@@ -58,7 +61,7 @@ export function jumpTargets(input: JumpInput): number[] {
       round === duel.round && Math.abs(at - seconds) <= sameFightSeconds;
     if (!known.some(isSame)) add(seconds);
   }
-  if (filters.notes) targets.push(...notes.map(({ timestamp }) => timestamp));
+  if (filters.notes) targets.push(...notes.map(({ timestamp }) => timestamp).filter(isInVideo));
 
   const spaced: number[] = [];
   for (const target of targets.toSorted((a, b) => a - b)) {

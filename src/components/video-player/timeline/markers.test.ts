@@ -188,6 +188,7 @@ test.each<{ name: string; change: object; expected: number[] }>([
     },
     expected: [60, 217, 247],
   },
+  { name: 'what the recording shows', change: { durationSeconds: 90 }, expected: [0, 47, 60, 77] },
   { name: 'only deaths', change: { filters: { ...onlyKeys(), deaths: true } }, expected: [77] },
 ])('the event keys lead to: $name', ({ change, expected }) => {
   expect(jumpTargets({ ...match, ...change })).toEqual(expected);

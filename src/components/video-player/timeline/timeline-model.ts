@@ -42,13 +42,14 @@ export function useTimeline({ match, snapshot, kills, durationSeconds }: Input) 
       jumpTargets({
         ...match,
         videoStartTime: match.videoStartTime ?? match.created,
+        durationSeconds,
         filters: allEvents,
         notes,
         openingDuels: leetify.openingDuels ?? [],
         steamId: snapshot?.povSteamId ?? match.povPlayerSteamId,
         filteredRounds: [],
       }),
-    [match, notes, leetify, snapshot],
+    [match, durationSeconds, notes, leetify, snapshot],
   );
   return { timeline, notes: marks, targets };
 }
