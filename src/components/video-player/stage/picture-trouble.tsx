@@ -30,8 +30,9 @@ export function PictureTrouble({ playback, onBoard }: PictureTroubleProps) {
             Its file may have been moved, or is damaged.
           </Failed>
         )}
-        {onBoard && (
-          <Button look={isSilentlyBlack ? 'primary' : 'plain'} onClick={onBoard}>
+        {/* The board runs on the recording's time: without that it would stand still. */}
+        {isSilentlyBlack && onBoard && (
+          <Button look="primary" onClick={onBoard}>
             Watch the 2D replay
           </Button>
         )}
