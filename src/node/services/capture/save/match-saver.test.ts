@@ -159,6 +159,22 @@ test('a recording that began anew during the match is one video, and events keep
   expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual([40, 120, 135]);
 });
 
+test('a part that the video tool leaves out is not lost', async () => {
+  const program = join(pc, 'ffmpeg');
+  const forget =
+    'case "$*" in *"-f concat"*) for list in "$@"; do case "$list" in *.parts.saving) sed -i 2d "$list";; esac; done;; esac';
+  writeFileSync(program, `#!/bin/sh\n${forget}\nexec ${ffmpegPath()} "$@"\n`, { mode: 0o755 });
+  clips.push(await writeRecording(join(pc, 'rec'), 12, { startMs: recordedFrom + 200_000 }));
+  const restarted = { ...match, gameEndTime: recordedFrom + 212_000 };
+  const { saver, library } = createSaver({ program });
+  expect(await saver.save(restarted, eventsPath)).toMatchObject({ ok: false });
+  expect(readdirSync(library)).toEqual([]);
+  const next = createSaver();
+  await next.saver.finishPendingSaves();
+  const video = readdirSync(library).find((name) => name.endsWith('.mkv')) ?? '';
+  expect((await probeMedia(ffmpegPath(), join(library, video))).durationSeconds).toBeCloseTo(132, 0);
+});
+
 test('a recording of which only sound is left costs the others no picture', async () => {
   const emptied = join(pc, 'rec', 'video', 'bg_730_20260131_175900');
   cpSync(clip, emptied, { recursive: true, preserveTimestamps: true });

@@ -21,6 +21,8 @@ export type VideoRun = {
   outputFile: string;
   /** Length of the footage. */
   totalSec: number;
+  /** A shorter video is a failure. */
+  leastSec?: number;
   /** Of a save that takes several such runs. */
   step?: Step;
   /** Stops the run for good. */
@@ -69,7 +71,7 @@ export async function writeVideo(
 
 async function copyStreams(
   { ffmpegPath, isGameRunning, progress, log }: WriteNeeds,
-  { totalSec, signal }: VideoRun,
+  { totalSec, leastSec = 0, signal }: VideoRun,
   inputs: readonly VideoInput[],
   outputFile: string,
 ) {
@@ -101,7 +103,8 @@ async function copyStreams(
         onErrorLine: (line) => log.debug(`[FFmpeg STDERR] ${line}`),
       });
       // The tool has been seen to call a video finished that the drive had no room for.
-      await probeMedia(ffmpegPath(), outputFile);
+      const { durationSeconds } = await probeMedia(ffmpegPath(), outputFile);
+      if (durationSeconds < leastSec) throw new Error(`Only ${durationSeconds} s of ${leastSec} s were written`);
     } catch (error) {
       log.info(reason ? `[FFmpeg] ${reason}` : `[FFmpeg ERROR] ${(error as Error).message}`);
       throw error;
