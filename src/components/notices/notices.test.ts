@@ -84,7 +84,9 @@ test('good news leaves by itself, but not while nobody can see it; trouble stays
   store.error('Disk full');
   vi.advanceTimersByTime(3_600_000);
   expect(titles()).toEqual(['Disk full', 'Clip saved']);
-  expect(noticeSummary(store.list())?.notice.title).toBe('Clip saved');
+  expect(noticeSummary(store.list())?.notice.title).toBe('Disk full');
+  store.success('Clip copied');
+  expect(noticeSummary(store.list())?.notice.title).toBe('Clip copied');
   release();
   vi.advanceTimersByTime(10_000);
   expect(titles()).toEqual(['Disk full']);

@@ -133,6 +133,8 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
   useEffect(() => list.measure(), [list, heightOf, gapBefore]);
 
   const roomPx = useRoom(scroller);
+  // Measures the rows: until then `measurementsCache` has those of the last drawing.
+  const totalPx = list.getTotalSize();
 
   const { mark, handlers } = useTreeDrag({
     rows,
@@ -207,7 +209,7 @@ export function Tree<Node extends TreeNode>(props: TreeProps<Node>) {
         take(treeClick(view, rows, index, { shift: event.shiftKey, ctrl: event.ctrlKey || event.metaKey }));
       }}
     >
-      <div className="relative" style={{ height: list.getTotalSize() }}>
+      <div className="relative" style={{ height: totalPx }}>
         {list.getVirtualItems().map(({ key, index, start, size }) => {
           const shown = rows[index] as TreeRow<Node>;
           const { id } = shown.node;

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { cursorIndex, newTreeView, type TreeView } from '../../kit/tree/tree-view.ts';
 import type { TreeRow } from '../../kit/tree/tree-rows.ts';
-import { type ListNode, pileId } from '../tree/display-tree.ts';
+import { isMatch, type ListNode, pileId } from '../tree/display-tree.ts';
 import { changeList, type ListState, listState } from './list-state.ts';
 
 type OpenFolders = ReadonlySet<string>;
@@ -91,14 +91,14 @@ export const rowAtCursor = (view: TreeView, rows: Rows): ListNode | undefined =>
 
 /**
  * Cursor and selection without rows that are gone: a neighbour takes over. Otherwise the keys would act on a match that
- * has just moved into a closed folder.
+ * has just moved into a closed folder. Only matches stay selected: an import under way can't be dragged along.
  */
 export function tidyView(view: TreeView, rows: Rows): TreeView {
   let next = view;
   const cursor = rowAtCursor(view, rows)?.id;
   if (cursor !== view.cursor) next = { ...next, cursor };
   if (view.selection.size > 0) {
-    const ids = new Set(rows.map(({ node }) => node.id));
+    const ids = new Set(rows.filter(({ node }) => isMatch(node)).map(({ node }) => node.id));
     const selection = [...view.selection].filter((id) => ids.has(id));
     if (selection.length < view.selection.size) next = { ...next, selection: new Set(selection) };
   }

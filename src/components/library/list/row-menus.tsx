@@ -15,12 +15,13 @@ import {
 } from '@phosphor-icons/react';
 import type { DemoSource } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
+import { useLibraryVideos } from '../../app/library-lists.ts';
 import { client } from '../../app/rpc/procedures.ts';
 import { MenuCheck, MenuItem, MenuRule } from '../../kit/menu-items.tsx';
 import { settingsModel } from '../../settings/settings.ts';
 import { canShrink, isNewMatch } from '../match-facts.ts';
-import { isMatch, type ListNode, type MatchNode, pileId } from '../tree/display-tree.ts';
-import type { LibraryView } from '../tree/library-view.ts';
+import { buildLibraryTree, isMatch, type ListNode, type MatchNode, pileId } from '../tree/display-tree.ts';
+import { type LibraryView, projectLibraryView } from '../tree/library-view.ts';
 import { sourceNames, sourcesAutoFiledTo } from '../triage/filing-rules.ts';
 import { removal, triage } from '../triage/match-triage.ts';
 import { matchCount } from '../triage/match-words.ts';
@@ -210,6 +211,13 @@ type RowMenuProps = {
   isUsable(node: ListNode): boolean;
 };
 
+/** Also those that a search hides. */
+function matchesIn(folderId: string) {
+  const tree = buildLibraryTree(settingsModel.settings().videoTree ?? [], useLibraryVideos.getLatest() ?? null);
+  const { folderCounts } = projectLibraryView(tree, { query: '', filter: 'all', sortMode: 'manual' });
+  return folderCounts.get(folderId) ?? 0;
+}
+
 const videosOf = (nodes: readonly MatchNode[]) => nodes.map(({ data }) => data);
 
 /** The menu of the row that was pressed: alone, or for the selection that it belongs to. */
@@ -228,7 +236,7 @@ export function RowMenu({ node, nodes, library, isUsable }: RowMenuProps) {
   if (node.data.type === 'pending') return <PendingMenu path={node.data.path} />;
   const { id, text: name, parent } = node;
   const onDelete = () => {
-    const matches = library.folderCounts.get(id) ?? 0;
+    const matches = matchesIn(id);
     const into = nodes.find((one) => one.id === parent)?.text ?? '';
     if (matches === 0) void deleteFolder(id, name);
     else rowSession.setState({ deleting: { id, name, matches, into } });

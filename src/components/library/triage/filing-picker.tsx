@@ -43,10 +43,10 @@ export function FilingPicker({ request }: { request: FilingRequest }) {
     const target = 'newPath' in option ? { path: option.newPath } : { folderId: option.folder.id };
     void triage.confirmFiling(request, { target, typed: typed !== '', customName: name, remember });
   };
-  const verb = !alreadyKept && videos.some(isNewMatch) ? 'Keep' : 'Move';
   const what = single ? matchNameOf(single) : matchCount(videos.length);
+  const title = !alreadyKept && videos.some(isNewMatch) ? `Keep ${what} in a folder` : `Move ${what} to a folder`;
   return (
-    <Dialog open title={`${verb} ${what} in a folder`} onClose={() => triage.closeDialog()}>
+    <Dialog open title={title} onClose={() => triage.closeDialog()}>
       <div
         onKeyDownCapture={(event) => {
           const place =
