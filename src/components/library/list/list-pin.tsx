@@ -1,11 +1,11 @@
 import { SidebarSimpleIcon } from '@phosphor-icons/react';
 import { useLocation } from 'react-router';
 import { createStore } from 'zustand/vanilla';
-import { idInAddress } from '../../app/addresses.ts';
 import { pageAt } from '../../app/pages.ts';
 import { remembered } from '../../app/window-memory.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
 import { IconButton } from '../../kit/button.tsx';
+import { useOpenMatch } from '../open-match.ts';
 
 /** Whether the match list stays beside an open match, or slides away from it. */
 export const listPin = remembered('tolvanex.match-list-pin.v1', { isPinned: false });
@@ -15,10 +15,10 @@ export const listPlace = createStore(() => ({ isHidden: false }));
 
 export const togglePin = () => listPin.set({ isPinned: !listPin.get().isPinned });
 
-/** Home and the page without a match keep the list in any case. */
+/** Home and the page without a match, or with one that is gone, keep the list in any case. */
 export function useIsOverMatch() {
-  const location = useLocation();
-  return pageAt(location) === 'review' && idInAddress(location.pathname) !== undefined;
+  const { id, match } = useOpenMatch();
+  return pageAt(useLocation()) === 'review' && id !== undefined && match !== null;
 }
 
 export function ListPinButton() {
