@@ -160,7 +160,10 @@ export class MissedMatchRecovery {
     );
     const here = [...(await readSavedWindows(matchFolders(), sinceMs)), ...saving];
     const handled = (await skippedWindows()).map(({ startMs, endMs }) => asWindow(startMs, endMs));
-    const gone = handled.filter(({ startS, endS }) => !here.some((one) => one.startS < endS && one.endS > startS));
+    // Matches in a row may share a few seconds.
+    const isHere = ({ startS, endS }: SavedWindow) =>
+      overlapFraction({ startEpochS: startS, endEpochS: endS }, here) >= recoveryDefaults.coveredOverlapFraction;
+    const gone = handled.filter((window) => !isHere(window));
     return { here, gone };
   }
 

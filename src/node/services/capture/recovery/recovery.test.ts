@@ -238,6 +238,35 @@ test.each([
   expect(await recovery.startOf(seen, eventsPath)).toBe(startMs + startS * 1000);
 });
 
+test('a deleted match stays away, though the next one is there and shares some seconds with it', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'tolvanex-deleted-'));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const startMs = Date.UTC(2026, 0, 31, 18);
+  const played = [0, 620_000].map((afterMs) =>
+    new MatchScript({ startMs: startMs + afterMs })
+      .freezeTime()
+      .wait(300)
+      .roundEnd('CT')
+      .freezeTime()
+      .wait(300)
+      .roundEnd('CT'),
+  );
+  writeTimeline(root, startMs, played);
+  const windows = [0, 620_000].map((afterMs) => ({
+    startMs: startMs + afterMs - 10_000,
+    endMs: startMs + afterMs + 615_000,
+  }));
+  const metadata = { id: '', mapName: 'de_mirage', ctScore: 0, tScore: 0, timestamp: windows[1]?.endMs };
+  writeFileSync(join(root, 'second.json'), JSON.stringify({ metadata, videoStartTime: windows[1]?.startMs }));
+  const recovery = createRecovery({
+    recordingRoots: async () => [{ root, source: 'player', accountId: null }],
+    matchFolders: () => [root],
+    skippedWindows: async () => windows,
+  });
+  const { skipped } = await recovery.findMissed();
+  expect(skipped.map(({ reason }) => reason)).toEqual(['user-deleted', 'already-extracted']);
+});
+
 test('without its library the app takes no match for missed', async () => {
   const recovery = createRecovery({ recordingRoots: async () => [], isLibraryThere: async () => false });
   const findMissed = vi.spyOn(recovery, 'findMissed');
