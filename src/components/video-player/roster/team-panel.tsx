@@ -4,14 +4,14 @@ import type { Side } from '../../../shared/records/basics.ts';
 import { cx } from '../../kit/class-names.ts';
 import { type RosterRow, sameRosterRow } from './build-roster.ts';
 
-const grenades = /grenade|flashbang|molotov/i;
+const grenades = /grenade|flashbang|molotov|decoy/i;
 const sides = {
   CT: { name: 'Counter-terrorists', shortName: 'CT', ink: 'text-side-ct-ink', fill: 'bg-side-ct' },
   T: { name: 'Terrorists', shortName: 'T', ink: 'text-side-t-ink', fill: 'bg-side-t' },
 };
 
 const Pips = ({ count, className }: { count: number; className: string }) => (
-  <span className="flex gap-0.5" role="img" aria-label={`${count} grenades`}>
+  <span className="flex gap-0.5" role="img" aria-label={count === 1 ? '1 grenade' : `${count} grenades`}>
     {Array.from({ length: count }, (_, i) => (
       <i key={i} className={cx('size-1 rounded-[1px]', className)} />
     ))}
