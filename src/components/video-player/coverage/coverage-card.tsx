@@ -9,6 +9,7 @@ import { cx } from '../../kit/class-names.ts';
 import { Glyph } from '../../kit/glyph.tsx';
 import type { Playback } from '../playback/playback.ts';
 import { type Playhead, usePlayhead } from '../playback/playhead.ts';
+import { longestFrameSeconds } from '../playback/seek-engine.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useScrubbing } from '../stage/use-scrubbing.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
@@ -30,8 +31,8 @@ function useGap({ match, snapshot, playhead }: CoverageCardProps): CoverageGap<A
     if (gap?.kind !== 'after') return gap;
     return spans.at(-1)!.endTick < rounds.at(-1)!.endTick - endSlackSeconds * tickrate ? gap : undefined;
   };
-  // The same gap starts at the same moment.
-  const start = usePlayhead(playhead, (seconds) => gapAt(seconds)?.start);
+  // The same gap starts at the same moment. The frame that a skip out of it shows may begin a little before its target.
+  const start = usePlayhead(playhead, (seconds) => gapAt(seconds + longestFrameSeconds)?.start);
   return start === undefined ? undefined : gapAt(start);
 }
 

@@ -1,7 +1,7 @@
 import { type FrameTimes, frameIndexAt, stepFrame } from '../../../shared/replay/frame-times.ts';
 
-/** Past this without a new frame the picture stands, whatever the element says. */
-const longestFrameSeconds = 0.1;
+/** No frame is on screen for longer: past this the picture stands, whatever the element says. */
+export const longestFrameSeconds = 0.1;
 
 /** Seeks one video element, and knows which of its frames is on screen. */
 export class SeekEngine {

@@ -1,6 +1,7 @@
 import type { LeetifyOpeningDuel } from '../../../shared/records/leetify.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import type { Note } from '../../../shared/records/note.ts';
+import { longestFrameSeconds } from '../playback/seek-engine.ts';
 import { eventSeconds } from './event-time.ts';
 import type { EventFilters } from './event-filters.ts';
 import { type BarClock, firstDeaths, openingDuelTime } from './markers.ts';
@@ -12,8 +13,6 @@ const leadSeconds = 3;
 const sameFightSeconds = 2;
 /** Two targets closer than this would be one press that seems to do nothing. */
 const leastSpacingSeconds = 0.5;
-/** The frame that a jump shows may begin this much before its target. */
-const frameSeconds = 0.1;
 
 type JumpInput = BarClock &
   Pick<LibraryVideo, 'roundMarkers' | 'killMarkers' | 'deathMarkers' | 'bombMarkers'> & {
@@ -80,8 +79,8 @@ export function nextTarget(
   isPlaying = true,
 ): number | undefined {
   // Right after a jump backwards a playing video has moved on a little: the next press has to go further back.
-  const passedSeconds = isPlaying ? 1 : frameSeconds;
+  const passedSeconds = isPlaying ? 1 : longestFrameSeconds;
   return direction > 0
-    ? targets.find((target) => target > seconds + frameSeconds)
+    ? targets.find((target) => target > seconds + longestFrameSeconds)
     : targets.findLast((target) => target < seconds - passedSeconds);
 }
