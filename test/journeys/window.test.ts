@@ -79,6 +79,21 @@ journey('settings that nobody can read never keep the window from opening', asyn
   await app.page.getByRole('heading', { name: 'Shortcuts' }).waitFor();
 });
 
+journey('a page whose code does not come says so, and comes with the next try', async ({ app }) => {
+  app.expectedErrors.push(/settings-page/, /ERR_FAILED/);
+  await app.open();
+  const { page } = app;
+  let asked = 0;
+  await page.route(/settings-page/, (route) => (asked++, route.abort()));
+  await page.getByRole('link', { name: 'Settings' }).click();
+  const reload = page.getByRole('button', { name: 'Reload view' });
+  await reload.waitFor();
+  expect(asked).toBeLessThan(5);
+  await page.unroute(/settings-page/);
+  await reload.click();
+  await page.getByRole('heading', { name: 'Shortcuts' }).waitFor();
+});
+
 /** Whatever a screen remembers between starts. */
 const rememberedNames = globSync('src/components/**/*.{ts,tsx}', { cwd: root }).flatMap((file) =>
   Array.from(

@@ -27,7 +27,7 @@ export function AppFrame() {
       </button>
       <TopBar />
       <NavRail />
-      <main ref={main} tabIndex={-1} className="flex min-w-0 outline-none">
+      <main ref={main} tabIndex={-1} className="flex min-w-0 outline-none max-xl:overflow-x-auto">
         <PageArea />
       </main>
     </div>

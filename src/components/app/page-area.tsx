@@ -44,7 +44,10 @@ function ReviewArea() {
           </Suspense>
         </ViewErrorBoundary>
       )}
-      <PageView id={id} />
+      {/* Magnified, a match scrolls sideways before its parts lie over each other. */}
+      <div className="flex min-w-199 flex-1 overflow-x-clip">
+        <PageView id={id} />
+      </div>
     </>
   );
 }

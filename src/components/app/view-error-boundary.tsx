@@ -2,6 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { messageOf } from '../../shared/error-message.ts';
 import { Button } from '../kit/button.tsx';
 import { usage } from '../usage/usage.ts';
+import { forgetFailedScreens } from './screen.tsx';
 
 type Props = {
   /** Names this part of the window in reports. */
@@ -32,6 +33,7 @@ export class ViewErrorBoundary extends Component<Props, State> {
   }
 
   private readonly reset = () => {
+    forgetFailedScreens();
     this.setState({ error: undefined });
     this.props.onReset?.();
   };

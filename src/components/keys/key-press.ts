@@ -38,8 +38,10 @@ const isLetter = (key: string) => /^[A-Za-z]$/.test(key);
 
 function pressedKey({ key, code, shiftKey }: KeyPress, withModifier: boolean) {
   if (key === '?' && !withModifier) return '?';
+  // What is written on the key comes first: French keyboards have their M where others have a semicolon.
+  if (isLetter(key)) return key.toUpperCase();
   const letter = /^Key([A-Z])$/.exec(code)?.[1];
-  if (letter) return isLetter(key) ? key.toUpperCase() : letter;
+  if (letter) return letter;
   const digit = /^Digit(\d)$/.exec(code)?.[1];
   if (digit) return digit;
   const plain = punctuation[code]?.[0];

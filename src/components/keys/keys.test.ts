@@ -21,6 +21,7 @@ function press(text: string): KeyPress {
 test.each([
   { name: 'letter', pressed: 'KeyK k', chord: 'K' },
   { name: 'letter of another layout, where it is written', pressed: 'KeyQ a', chord: 'A' },
+  { name: 'letter where others have a semicolon', pressed: 'Semicolon m', chord: 'M' },
   { name: 'Meta counts as Ctrl', pressed: 'Meta+Shift+KeyK K', chord: 'Ctrl+Shift+K' },
   { name: 'Cyrillic with Ctrl, by place', pressed: 'Ctrl+KeyK л', chord: 'Ctrl+K' },
   { name: 'question mark', pressed: 'Shift+Slash ?', chord: '?' },

@@ -1,5 +1,6 @@
-export type RoundTicks = { round: number; startTick: number; endTick: number; freezeEndTick: number };
 import { roundSeconds } from '../game-constants.ts';
+
+export type RoundTicks = { round: number; startTick: number; endTick: number; freezeEndTick: number };
 
 /** A round keeps the clock while its result is shown. */
 const afterEndSeconds = 5;
