@@ -3,6 +3,8 @@ import type { NavGrid } from './nav-grid.ts';
 const magic = 0x4e415631;
 const headerBytes = 56;
 const emptyFileBytes = 60;
+/** In a row or column: cells are counted in 16 bits. */
+const mostCells = 65536;
 
 const sizeMismatch = (read: number, file: number) => new Error(`NAV1: size mismatch (read ${read}, file ${file})`);
 
@@ -46,6 +48,11 @@ export function parseNavGrid(bytes: Uint8Array): NavGrid {
   const adjType = new Uint8Array(take(edgeCount));
   const adjGate = formatVersion === 4 ? new Uint8Array(take(edgeCount)) : new Uint8Array(edgeCount);
   if (offset !== view.byteLength) throw sizeMismatch(offset, view.byteLength);
+  // One wrong bit in the header may ask for gigabytes, or put every place into another row.
+  const isInside = (cells: Uint16Array, size: number) => size <= mostCells && cells.every((cell) => cell < size);
+  if (!isInside(cellIx, gridWidth) || !isInside(cellIy, gridHeight)) {
+    throw new Error(`NAV1: cells don't fit a grid of ${gridWidth} x ${gridHeight}`);
+  }
 
   return {
     formatVersion,

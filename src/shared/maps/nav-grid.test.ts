@@ -85,6 +85,16 @@ describe('reading', () => {
       bytes: encodeNavGrid(gridOf([...one, { column: 1, row: 0, z: 0, site: 3 }])),
       error: 'NAV3: invalid site 3 at slot 1',
     },
+    {
+      name: 'rows too short for their cells',
+      bytes: encodeNavGrid(gridOf(three, { gridWidth: 5 })),
+      error: "NAV1: cells don't fit a grid of 5 x 12",
+    },
+    {
+      name: 'a grid of gigabytes',
+      bytes: encodeNavGrid(gridOf(three, { gridHeight: 12 + 2 ** 28 })),
+      error: "NAV1: cells don't fit a grid of 12 x 268435468",
+    },
   ])('refuses a file that is damaged: $name', ({ bytes, error }) => {
     expect(() => parseNavGrid(bytes)).toThrow(error);
   });

@@ -1,4 +1,4 @@
-import type { NavGrid } from '../../../shared/maps/nav-grid.ts';
+import { type NavGrid, walkableFlag } from '../../../shared/maps/nav-grid.ts';
 import { levelOfHeight, type RadarCalibration, worldToRadar } from '../../../shared/maps/radar-calibration.ts';
 import type { ThemePalette } from '../../../shared/theme/palette.ts';
 import type { Region } from './board-view.ts';
@@ -132,7 +132,7 @@ function regionSpansOf(places: MapPlaces, cal: RadarCalibration): RegionSpan[] {
   }));
   for (let slot = 0; slot < grid.slotCount; slot++) {
     const span = known[membership[slot]!];
-    if (!span) continue;
+    if (!span || !isGround(grid, slot)) continue;
     const x = grid.cellIx[grid.slotCell[slot]!]!;
     const y = grid.cellIy[grid.slotCell[slot]!]!;
     span.cells++;
@@ -149,10 +149,14 @@ function regionSpansOf(places: MapPlaces, cal: RadarCalibration): RegionSpan[] {
   return known;
 }
 
+/** In the game's own maps most slots can't be walked on. */
+const isGround = (grid: NavGrid, slot: number) => Boolean(grid.slotFlags[slot]! & walkableFlag);
+
 /** Where the map has ground, on any floor. */
 export function groundRegion(grid: NavGrid, cal: RadarCalibration): Region {
   const region = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };
-  for (const cell of grid.slotCell.subarray(0, grid.slotCount)) {
+  for (const [slot, cell] of grid.slotCell.entries()) {
+    if (!isGround(grid, slot)) continue;
     region.x0 = Math.min(region.x0, grid.cellIx[cell]!);
     region.x1 = Math.max(region.x1, grid.cellIx[cell]! + 1);
     region.y0 = Math.min(region.y0, grid.cellIy[cell]!);
