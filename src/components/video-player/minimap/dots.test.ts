@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { groupStacks, linkDots, spreadStack } from './dot-stacks.ts';
 import type { PlayerDot } from './player-dots.ts';
-import { createTagMemory } from './tag-memory.ts';
+import { beginLabelFrame, createTagMemory, glideDots } from './tag-memory.ts';
 
 const dot = (px: number, py = 0, more: Partial<PlayerDot> = {}) =>
   ({ px, py, r: 5, hovered: false, isPov: false, alpha: 1, led: false, carrier: false, ...more }) as PlayerDot;
@@ -22,6 +22,18 @@ describe('stacks', () => {
     const memory = createTagMemory();
     const linkedAt = (distance: number) => linkDots(memory, ['a', 'b'], [dot(0), dot(distance)], 1.5, 2)(0, 1);
     expect([18, 14, 18, 21, 18].map(linkedAt)).toEqual([false, true, true, false, false]);
+  });
+
+  test('glide to another order, but stand there at once after a jump in time', () => {
+    const memory = createTagMemory();
+    const drawnAt = (tick: number, px: number) => {
+      beginLabelFrame(memory, 1, tick, 64);
+      const moved = dot(px, 0, { truePx: 0, truePy: 0, pl: { steamId: 'a' } as PlayerDot['pl'] });
+      glideDots(memory, [moved]);
+      return Math.round(moved.px);
+    };
+    expect([drawnAt(0, 10), drawnAt(1, -10), drawnAt(40, -10), drawnAt(80, -10)]).toEqual([10, 6, -6, -9]);
+    expect(drawnAt(1000, 10)).toBe(10);
   });
 
   test('spread until no dot covers another, as little as needed', () => {

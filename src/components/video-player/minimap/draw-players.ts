@@ -153,6 +153,10 @@ export function drawPlayerDisc(context: LayerContext, dot: PlayerDot) {
   drawHeightShadow(ctx, px, py, r, alpha, heightDz, rpx);
   ctx.globalAlpha = alpha;
   tracePointer(ctx, dot, 1.74, 1.06, 0.58);
+  ctx.lineJoin = 'round';
+  ctx.lineWidth = width;
+  ctx.strokeStyle = palette.dotOutline;
+  ctx.stroke();
   ctx.fillStyle = isPov ? palette.you : color;
   ctx.fill();
 

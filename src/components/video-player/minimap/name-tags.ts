@@ -2,7 +2,7 @@ import { groupStacks, linkDots, spreadStack, type Stack } from './dot-stacks.ts'
 import { boxAround, boxesMeet, isInside, type LabelBox, overlapRatio } from './label-placement.ts';
 import type { LayerContext } from './layer-context.ts';
 import type { PlayerDot } from './player-dots.ts';
-import { hiddenSide, settle, type TagHold, type TagMemory, updateTagHolds } from './tag-memory.ts';
+import { glideDots, hiddenSide, settle, type TagHold, type TagMemory, updateTagHolds } from './tag-memory.ts';
 import { inDevicePixels, stampText, type TextSprite, textSprite } from './text-sprites.ts';
 
 /** Of a line, in text heights. */
@@ -122,13 +122,15 @@ export function stackDots({ tagMemory }: LayerContext, dots: readonly PlayerDot[
       dots,
     );
   const stacks: Stack[] = groupStacks(dots, linked);
-  return stacks.map((stack) => {
+  const leads = stacks.map((stack) => {
     const [lead, ...others] = stack.map((i) => dots[i]!);
     lead!.stacked = others;
     // By number, so that the stack doesn't turn when another dot takes the lead.
     spreadStack([lead!, ...others].toSorted((a, b) => dots.indexOf(a) - dots.indexOf(b)));
     return lead!;
   });
+  if (tagMemory) glideDots(tagMemory, dots);
+  return leads;
 }
 
 type TagLine = { name: TextSprite; number?: TextSprite };

@@ -32,6 +32,8 @@ export type TagMemory = {
   holds: Map<string, TagHold>;
   callouts: Map<string, TagHold>;
   lastTagPos: Map<string, { x: number; y: number; frame: number }>;
+  /** How far each player's dot is drawn from where the player is. */
+  moved: Map<string, { dx: number; dy: number }>;
   keys: Map<string, number>;
 };
 
@@ -55,6 +57,7 @@ export const createTagMemory = (): TagMemory => ({
   holds: new Map(),
   callouts: new Map(),
   lastTagPos: new Map(),
+  moved: new Map(),
   keys: new Map(),
 });
 
@@ -73,7 +76,7 @@ export function beginLabelFrame(
     (!isFirst && clock < memory.clock - backSeconds);
   if (jumped) {
     memory.elapsed = 0;
-    for (const part of [memory.links, memory.holds, memory.callouts, memory.lastTagPos]) part.clear();
+    for (const part of [memory.links, memory.holds, memory.callouts, memory.lastTagPos, memory.moved]) part.clear();
     if (memory.keys.size >= keyCapacity) memory.keys.clear();
   } else {
     memory.elapsed = isFirst ? 0 : Math.min(longestElapsed, Math.max(0, clock - memory.clock));
@@ -122,6 +125,18 @@ export function updateTagHolds(
     hold.frame = frame;
   }
   for (const [key, hold] of holds) if (hold.frame !== frame) holds.delete(key);
+}
+
+/** Lets dots part and meet smoothly: in a crowd the way in which they lie apart may change at once. */
+export function glideDots({ elapsed, moved }: TagMemory, dots: readonly PlayerDot[]) {
+  const share = 1 - Math.exp(-elapsed / settleSeconds);
+  for (const dot of dots) {
+    const wanted = { dx: dot.px - dot.truePx, dy: dot.py - dot.truePy };
+    const { dx, dy } = moved.get(dot.pl.steamId) ?? wanted;
+    const next = { dx: dx + (wanted.dx - dx) * share, dy: dy + (wanted.dy - dy) * share };
+    moved.set(dot.pl.steamId, next);
+    [dot.px, dot.py] = [dot.truePx + next.dx, dot.truePy + next.dy];
+  }
 }
 
 /** Moves a tag's offset from its dot smoothly towards a new one. */
