@@ -24,8 +24,12 @@ test('the highlight of a segmented control follows its segment, and slides only 
     setAttribute: (name: string) => ready.add(name),
     getBoundingClientRect: () => expect(ready.size).toBe(0),
   };
-  const segment = { offsetLeft: 4, offsetTop: 2, offsetWidth: 60, offsetHeight: 20, closest: () => control };
+  const segment = { offsetLeft: 4, offsetTop: 2, offsetWidth: 0, offsetHeight: 20, closest: () => control };
   const stop = trackSegPill(segment as unknown as HTMLElement);
+  // Still hidden: it has no place yet.
+  expect([style.size, ready.size]).toEqual([0, 0]);
+  segment.offsetWidth = 60;
+  resized();
   expect(Object.fromEntries(style)).toEqual({
     '--seg-x': '4px',
     '--seg-y': '2px',

@@ -12,13 +12,12 @@ export function trackSegPill(segment: HTMLElement | null | undefined): (() => vo
     control.style.setProperty('--seg-y', `${segment.offsetTop}px`);
     control.style.setProperty('--seg-w', `${segment.offsetWidth}px`);
     control.style.setProperty('--seg-h', `${segment.offsetHeight}px`);
-  };
-  place();
-  if (!control.hasAttribute('data-seg-ready')) {
+    if (control.hasAttribute('data-seg-ready')) return;
     // Laid out once without transitions, so that the highlight doesn't slide in from the corner.
     control.getBoundingClientRect();
     control.setAttribute('data-seg-ready', '');
-  }
+  };
+  place();
   const observer = new ResizeObserver(place);
   observer.observe(segment);
   observer.observe(control);

@@ -1,7 +1,7 @@
 import { type RadarCalibration, radarSizePx } from '../../../shared/maps/radar-calibration.ts';
 import { type CellLayout, cellPaths } from './cell-paths.ts';
 import { mapData } from './map-data.ts';
-import { radarBitmap } from './radar-cache.ts';
+import { radarBitmap, retainRadarBitmap } from './radar-cache.ts';
 import type { FloorDrawing } from './region-drawing.ts';
 
 const levelPictures = new Map<string, Promise<HTMLCanvasElement | undefined>>();
@@ -20,8 +20,18 @@ export function levelPicture(map: string, level: number): Promise<HTMLCanvasElem
 
 async function drawLevel(map: string, level: number): Promise<HTMLCanvasElement | undefined> {
   const address = (await mapData(map)).radars[level];
-  const bitmap = address && (await radarBitmap(address));
-  if (!bitmap) return undefined;
+  if (!address) return undefined;
+  // Screens ask for many maps at once, more than stay decoded unused.
+  const release = retainRadarBitmap(address);
+  try {
+    const bitmap = await radarBitmap(address);
+    return bitmap && dimmed(bitmap);
+  } finally {
+    release();
+  }
+}
+
+function dimmed(bitmap: ImageBitmap): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = radarSizePx;
   const context = canvas.getContext('2d')!;
