@@ -26,6 +26,7 @@ test('new imports come first, and a landed one makes room in the same step', () 
   const landed = step(two, { pending: 'b c', there: 'a' });
   expect(landed).toMatchObject({ rows: ['c', 'b'], landed: ['a'] });
   expect(step(landed, { pending: 'b c', there: 'a' })).toBe(landed);
+  expect(step(step(landed, { pending: 'b c' }), { pending: 'b c a' }).rows).toEqual(['a', 'c', 'b']);
 });
 
 test('a finished import waits for its match, but in its own library only', () => {

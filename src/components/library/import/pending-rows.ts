@@ -22,7 +22,8 @@ export type ImportFacts = {
 /** A row stays until its match takes its place, so that nothing vanishes for a moment. */
 export function keepPendingRows(before: PendingRows, facts: ImportFacts): PendingRows {
   const { pending, hasLanded, isDropped, library } = facts;
-  const landed = [...before.landed];
+  // One that was deleted may be imported again.
+  const landed = before.landed.filter(hasLanded);
   const lingering: PendingRows['lingering'][number][] = [];
   const rows = before.rows.filter((path) => {
     if (hasLanded(path)) {
