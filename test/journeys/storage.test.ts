@@ -77,9 +77,16 @@ test('over the limit, the oldest unprotected recordings lose their picture, and 
   expect(days.map((name) => sidecarOf(name).notes?.[0]?.id)).toEqual(days.map((name) => `note of ${name}`));
   expect(readdirSync(library)).toEqual(expect.arrayContaining(files));
 
+  // The window shows the next one, paused for long.
+  const window = app.rpc.video.showing.subscribe({ videoPath: pathOf('four') }, { onError() {} });
+  await app.rpc.settings.save.mutate({ storageLimitGB: videoGB });
+  await vi.waitFor(() => expect(seen.at(-1)?.limitGB).toBe(videoGB), { timeout: 20_000 });
+  expect(seen.at(-1)?.cleanupBlockedReason).toBeUndefined();
+  expect(days.filter(isSmall)).toEqual(['two', 'three']);
+
   // Only the protected, the newest and those without a picture are left.
   await app.rpc.library.setProtected.mutate({ videoPaths: [pathOf('four')], on: true });
-  await app.rpc.settings.save.mutate({ storageLimitGB: videoGB });
+  window.unsubscribe();
   await vi.waitFor(() => expect(seen.at(-1)?.cleanupBlockedReason).toBe('PROTECTED'), { timeout: 20_000 });
   expect(days.filter(isSmall)).toEqual(['two', 'three']);
   expect(seen.at(-1)).toMatchObject({ isRecordingBlocked: false, lastCleanupCount: 2 });

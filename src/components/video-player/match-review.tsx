@@ -2,7 +2,7 @@ import { Suspense, useState } from 'react';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { useNudgeMs } from './clock/nudge.ts';
 import type { VideoClock } from './clock/video-clock.ts';
-import { useReviewProgress } from './playback/review-progress.ts';
+import { useReviewProgress, useShownMatch } from './playback/review-progress.ts';
 import { useStartPlace } from './playback/start-place.ts';
 import { usePagePlayback } from './playback/use-page-playback.ts';
 import { usePlaybackKeys } from './playback/use-playback-keys.ts';
@@ -53,6 +53,7 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
   const pressPicture = usePlaybackKeys(playback);
   useStartPlace(playback, video, match.path);
   useReviewProgress(video, match.path);
+  useShownMatch(match.path);
   useViewTime(match.path, () => ({
     defaultView: hasPicture ? 'pov' : '2d',
     hasReplay,

@@ -61,6 +61,7 @@ export function startLibraryUpkeep({ window, instance, ...services }: Needs): ()
       log.warn('Archive migration failed:', error),
     );
     await library.convertQueue.finishCutOff(path);
+    for (const matches of [path, paths.heldMatches]) await library.deletion.finishCutOff(matches);
     await removeLeftFiles(path);
   };
   folder.onAvailable(() => services.matchSaving.heldMatches.run());

@@ -91,6 +91,15 @@ export const videoRouter = router({
   closedFiles: procedure
     .input(z.object({ videoPaths: z.array(wholePath) }))
     .mutation(({ ctx, input }) => ctx.library.fileHolds.setClosed(input)),
+  /** Lasts for as long as the window shows the match: nothing cleans it up meanwhile. */
+  showing: procedure.input(z.object({ videoPath: wholePath })).subscription(async function* (call) {
+    const end = call.ctx.library.openMatches.show(call.input.videoPath);
+    try {
+      yield* followState(call, [], () => null);
+    } finally {
+      end();
+    }
+  }),
   /** The match save under way. */
   saveStatus: procedure.subscription((call) =>
     followState(call, 'processingStatus', () => call.ctx.matchSaving.progress.getStatus()),

@@ -54,6 +54,8 @@ export type LibraryVideo = {
   coachStudent?: { linkId: string };
   compression?: CompressionRecord;
   leetifyStats?: LeetifyPlayerStats;
+  /** Its record can't be read: all else is what the list last knew of it. */
+  isDamaged?: true;
 };
 
 export type LibraryClip = {

@@ -4,6 +4,17 @@ import { client } from '../../app/rpc/procedures.ts';
 /** Each report is written into the match's file. */
 const intervalMs = 10_000;
 
+/** Keeps the match from being cleaned up under the user, also while it is paused. */
+export function useShownMatch(videoPath: string) {
+  useEffect(() => {
+    const showing = client.video.showing.subscribe(
+      { videoPath },
+      { onError: (error) => console.error('video.showing ended:', error) },
+    );
+    return () => showing.unsubscribe();
+  }, [videoPath]);
+}
+
 /** Tells the library how far the match has been watched. */
 export function useReviewProgress(video: HTMLVideoElement | null, videoPath: string, enabled = true) {
   useEffect(() => {

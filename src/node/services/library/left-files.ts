@@ -14,6 +14,18 @@ export async function removeLeftFiles(library: string) {
   }
 }
 
+/** The videos beside which an earlier run of the app has left a mark with this ending. */
+export async function leftMarked(folder: string, ending: string): Promise<string[]> {
+  const marks = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(ending));
+  const found: string[] = [];
+  for (const mark of marks.map((name) => join(folder, name))) {
+    // A newer one is still in use.
+    const written = await stat(mark).catch(() => undefined);
+    if (written && written.mtimeMs < performance.timeOrigin) found.push(mark.slice(0, -ending.length));
+  }
+  return found;
+}
+
 async function removeLeftPictures(library: string, folderName: string) {
   const folder = join(library, folderName);
   const sidecarPath = join(library, folderName.replace(/\.notes$/, '.json'));

@@ -10,7 +10,7 @@ import { DiskManager } from '../storage/limit/disk-manager.ts';
 import { isWithinFolder } from '../storage/files/compare-paths.ts';
 import { libraryPaths } from '../storage/folders.ts';
 import { ClipExporter } from './clips/clip-exporter.ts';
-import { nameClip } from './clips/name-clip.ts';
+import { followMovedClips, nameClip } from './clips/name-clip.ts';
 import { HeldFiles } from './file-holds.ts';
 import { MatchFiling } from './filing/match-filing.ts';
 import { followMovedMatches } from './filing/moved-matches.ts';
@@ -18,6 +18,7 @@ import { LibraryLists } from './library-lists.ts';
 import { LibraryTree } from './library-tree.ts';
 import type { CalloutsOf } from './notes/note-places.ts';
 import { Notes } from './notes/notes.ts';
+import { OpenMatches } from './open-matches.ts';
 import { ReviewProgressStore } from './review-progress.ts';
 import { ConvertQueue } from './shrinking/convert-queue.ts';
 import { EventDataLoader } from './sidecar/event-data-loader.ts';
@@ -45,6 +46,7 @@ export class Library {
   readonly reviewProgress: ReviewProgressStore;
   readonly clipExporter: ClipExporter;
   readonly fileHolds: HeldFiles;
+  readonly openMatches = new OpenMatches();
   readonly convertQueue: ConvertQueue;
   readonly deletion: VideoDeletion;
   readonly disk: DiskManager;
@@ -103,14 +105,20 @@ export class Library {
     void this.tree.change((lists) => followMovedMatches(lists, listed));
   };
 
+  private readonly followClips = () => {
+    void followMovedClips(this.needs.settings, this.lists.clips.list?.map(({ path }) => path) ?? []);
+  };
+
   start() {
     this.needs.appEvents.on('matchesListed', this.followMoves);
+    this.needs.appEvents.on('clipsListed', this.followClips);
     this.tree.start();
     this.lists.start();
   }
 
   stop() {
     this.needs.appEvents.off('matchesListed', this.followMoves);
+    this.needs.appEvents.off('clipsListed', this.followClips);
     this.disk.stop();
     this.clipExporter.cancel();
     this.convertQueue.stop();

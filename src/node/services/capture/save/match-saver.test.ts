@@ -275,11 +275,17 @@ test('a save that was cut off is finished at the next launch, once', async () =>
   const [job = ''] = readdirSync(join(pc, 'pending'));
   const { outputFile } = JSON.parse(readFileSync(join(pc, 'pending', job), 'utf8')) as { outputFile: string };
   writeFileSync(`${outputFile}.99-1.saving`, 'half a video');
+  // Of a power cut: it may hold notes.
+  const sidecarPath = outputFile.replace('.mkv', '.json');
+  writeFileSync(sidecarPath, '{"notes": [');
   rmSync(clip, { recursive: true });
 
   const next = createSaver();
   await next.saver.removeUnfinished();
   await next.saver.finishPendingSaves();
+  const [aside = ''] = readdirSync(next.library).filter((name) => name.includes('damaged'));
+  expect(readFileSync(join(next.library, aside), 'utf8')).toBe('{"notes": [');
+  rmSync(join(next.library, aside));
   expectSaved(next.library);
 });
 

@@ -2,14 +2,17 @@ import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
-import { writeFileSafely } from '../../storage/files/write-file.ts';
+import { setDamagedFileAside, writeFileSafely } from '../../storage/files/write-file.ts';
 import { type ExtractionJob, partsOf } from './extraction-job.ts';
 import { clockOfParts, onVideoClock } from './video-clock.ts';
 
 /** Puts the match's live events beside its video, as the sidecar that everyone else adds to. */
 export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, log: AppLog): Promise<void> {
   const path = sidecarPathOf(job.outputFile);
-  const earlier = await readJson<Sidecar>(path).catch(() => null);
+  const earlier = await readJson<Sidecar>(path).catch(async (error) => {
+    log.warn(`Kept the unreadable ${path} as ${await setDamagedFileAside(path)}:`, error);
+    return null;
+  });
   // Written before the app was cut off: the player may have added notes since.
   if (earlier?.metadata?.id === job.id) return;
 

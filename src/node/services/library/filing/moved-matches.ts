@@ -1,13 +1,8 @@
 import { basename } from 'node:path';
 import type { TreeLists } from '../../../../shared/library/tree-edits.ts';
 
-/**
- * Gives matches that are listed under another path now, such as after a move of the whole library to a larger drive,
- * the folder, the name and the protection that they had. Their files keep their names.
- */
-export function followMovedMatches(lists: TreeLists, listed: readonly string[]): TreeLists {
-  const { videoTree, protectedVideos } = lists;
-  const known = new Set([...videoTree.flatMap(({ data }) => ('path' in data ? data.path : [])), ...protectedVideos]);
+/** Where files that were known under one path are listed now. They keep their names. */
+export function movedPaths(known: ReadonlySet<string>, listed: readonly string[]): ReadonlyMap<string, string> {
   const here = new Set(listed);
   const newcomers = new Map(listed.filter((path) => !known.has(path)).map((path) => [basename(path), path]));
   const moved = new Map<string, string>();
@@ -15,6 +10,17 @@ export function followMovedMatches(lists: TreeLists, listed: readonly string[]):
     const newPath = here.has(path) ? undefined : newcomers.get(basename(path));
     if (newPath && newcomers.delete(basename(path))) moved.set(path, newPath);
   }
+  return moved;
+}
+
+/**
+ * Gives matches that are listed under another path now, such as after a move of the whole library to a larger drive,
+ * the folder, the name and the protection that they had.
+ */
+export function followMovedMatches(lists: TreeLists, listed: readonly string[]): TreeLists {
+  const { videoTree, protectedVideos } = lists;
+  const known = new Set([...videoTree.flatMap(({ data }) => ('path' in data ? data.path : [])), ...protectedVideos]);
+  const moved = movedPaths(known, listed);
   if (moved.size === 0) return lists;
   return {
     ...lists,

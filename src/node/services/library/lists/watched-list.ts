@@ -13,8 +13,8 @@ export type ListSource<Item extends Scanned, Entry> = {
    * `names` are the entries of the folder that have changed, if nothing else has.
    */
   scan(names?: ReadonlySet<string>): Promise<readonly Item[] | null>;
-  /** Takes those that are new or have changed. */
-  build(items: readonly Item[]): Promise<Built<Entry>[]>;
+  /** Takes those that are new or have changed, and what was read before. */
+  build(items: readonly Item[], known: ReadonlyMap<string, { entry: Entry | null }>): Promise<Built<Entry>[]>;
   /** Puts the entries in order. */
   assemble(entries: Entry[]): Entry[];
   onChanged(): void;
@@ -84,7 +84,7 @@ export class WatchedList<Item extends Scanned, Entry> {
       return false;
     });
     const add = async (part: readonly Item[]) => {
-      const built = await source.build(part);
+      const built = await source.build(part, known);
       for (const [i, { key, version }] of part.entries()) {
         const { entry, cacheable } = built[i]!;
         current.set(key, { version: cacheable ? version : '', entry });

@@ -106,6 +106,33 @@ test('the list stays while its drive is away, and ends with a move to another li
   expect(ids()).toEqual([]);
 });
 
+test('a match whose record is damaged stays, with what the list last knew of it', async () => {
+  const first = start();
+  await first.list.refresh();
+  await vi.waitFor(() => readFile(cachePath));
+  await writeFile(path('250.json'), '{"metadata": {"id": "250"');
+  await first.list.refresh(['250.json']);
+  const kept = { id: '250', metadata: { mapName: 'de_nuke' }, killMarkers: [kill], isDamaged: true };
+  expect(first.list.list?.[0]).toMatchObject(kept);
+  first.onChanged.mockClear();
+  await first.list.refresh();
+  expect(first.onChanged).not.toHaveBeenCalled();
+
+  const second = start();
+  await second.list.refresh();
+  expect(second.list.list?.[0]).toMatchObject(kept);
+
+  await rm(cachePath);
+  const third = start();
+  await third.list.refresh();
+  const [unknown] = third.list.list ?? [];
+  expect(unknown).toMatchObject({ id: '', name: '250.mkv', metadata: { mapName: '' }, isDamaged: true });
+  await addMatch('250');
+  await third.list.refresh(['250.json']);
+  expect(third.list.list?.[0]?.isDamaged).toBeUndefined();
+  expect(third.ids()).toHaveLength(matchCount);
+});
+
 test('named changes are found without a look at the other matches', async () => {
   const { list, ids, load } = start();
   await list.refresh();

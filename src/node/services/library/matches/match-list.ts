@@ -39,7 +39,7 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
   constructor(needs: Needs) {
     super({
       scan: async (names) => (names && (await this.findChanges(names))) ?? this.findMatches(),
-      build: (files) => this.read(files),
+      build: (files, known) => this.read(files, (path) => known.get(path)?.entry ?? undefined),
       assemble: (videos) => videos.toSorted(newestFirst.compare),
       onChanged: needs.onChanged,
       load: () => needs.cache.load(),
@@ -93,12 +93,15 @@ export class MatchList extends WatchedList<MatchFile & Scanned, KeptVideo> {
     });
   }
 
-  private async read(files: readonly (MatchFile & Scanned)[]): Promise<Built<KeptVideo>[]> {
+  private async read(
+    files: readonly (MatchFile & Scanned)[],
+    before: (path: string) => KeptVideo | undefined,
+  ): Promise<Built<KeptVideo>[]> {
     const { eventData, log } = this.needs;
     const ahead = files.length >= matchesPerWorker ? await this.readAhead(files) : [];
     return inParallel([...files.entries()], async ([i, file]) => {
       const known = ahead[i];
-      return known ? { entry: known, cacheable: true } : readMatch(file, eventData, log);
+      return known ? { entry: known, cacheable: true } : readMatch(file, before(file.key), eventData, log);
     });
   }
 

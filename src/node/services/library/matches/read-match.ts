@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { keepVideo, type KeptVideo, type VideoParts } from '../../../../shared/library/kept-video.ts';
+import { keepVideo, type KeptVideo, keptVideo, type VideoParts } from '../../../../shared/library/kept-video.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { retryWhileBusy } from '../../storage/files/busy-file.ts';
 import { isMissingError } from '../../storage/files/is-there.ts';
 import type { Built } from '../lists/watched-list.ts';
 import { EventDataLoader } from '../sidecar/event-data-loader.ts';
@@ -11,14 +12,31 @@ import { libraryVideoOf } from './library-video.ts';
 
 export type MatchFile = { key: string; size: number; created: number; youtubeVideoId?: string };
 
-export async function readMatch(file: MatchFile, eventData: EventDataLoader, log: AppLog): Promise<Built<KeptVideo>> {
+/** `before` is what the list knew of the match until now. */
+export async function readMatch(
+  file: MatchFile,
+  before: KeptVideo | undefined,
+  eventData: EventDataLoader,
+  log: AppLog,
+): Promise<Built<KeptVideo>> {
   const sidecarPath = sidecarPathOf(file.key);
   try {
-    return describeMatch(file, sidecarPath, await readFile(sidecarPath, 'utf8'), eventData);
+    const text = await retryWhileBusy(() => readFile(sidecarPath, 'utf8'));
+    const built = describeMatch(file, sidecarPath, text, eventData);
+    return built.entry ? built : { entry: damagedMatch(file, before), cacheable: true };
   } catch (error) {
-    if (!isMissingError(error)) log.error(`Error loading event data from ${sidecarPath}:`, error);
-    return { entry: null, cacheable: false };
+    if (isMissingError(error)) return { entry: null, cacheable: false };
+    log.error(`Error loading event data from ${sidecarPath}:`, error);
+    return { entry: damagedMatch(file, before), cacheable: false };
   }
+}
+
+/** The video is still there to watch, whatever has become of its record. */
+function damagedMatch({ key: path, size, created, youtubeVideoId }: MatchFile, before: KeptVideo | undefined) {
+  const file = { path, name: basename(path), size, created, youtubeVideoId, isDamaged: true } as const;
+  if (!before) return keepVideo({ ...libraryVideoOf(file, { events: [] }), ...file });
+  const { facts, markers } = before.parts;
+  return keptVideo({ facts: { ...facts, size, created, isDamaged: true }, markers });
 }
 
 function describeMatch(

@@ -224,6 +224,7 @@ export class Notes {
       return { success: true };
     } catch (error) {
       this.needs.log.error(`Could not change the notes in ${path}:`, error);
+      if (error instanceof SyntaxError) return failed("This match's file is damaged, so its notes can't be changed.");
       return failed("Tolvanex couldn't write this match's notes. Check that the disk isn't full.");
     }
   }

@@ -1,5 +1,4 @@
-import { readdir, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { rm, stat, writeFile } from 'node:fs/promises';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import type { ConvertTo2DOutcome } from '../../../../shared/records/video-jobs.ts';
@@ -12,6 +11,7 @@ import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
 import { bytesPerGB } from '../../storage/files/size-of.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import type { HeldFiles } from '../file-holds.ts';
+import { leftMarked } from '../left-files.ts';
 
 export type ConvertNeeds = {
   isOurs(videoPath: string): boolean;
@@ -58,7 +58,7 @@ export async function convertTo2D(
   { callbacks, signal, isWanted }: Options,
 ): Promise<ConvertTo2DOutcome> {
   const { holds, appEvents, log } = needs;
-  const sidecar = needs.isOurs(videoPath) ? await readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
+  const sidecar = needs.isOurs(videoPath) ? await readRecord(videoPath) : null;
   const before = await stat(videoPath).catch(() => null);
   if (!sidecar || !before) throw new ConvertError('The match was deleted first.');
   if (is2D(sidecar)) return { outcome: 'already-2d' };
@@ -107,20 +107,24 @@ export async function convertTo2D(
   return { outcome: 'converted', freedBytes: Math.max(0, before.size - size), keptAudio: keepsAudio };
 }
 
+async function readRecord(videoPath: string): Promise<Sidecar | null> {
+  try {
+    return await readJson<Sidecar>(sidecarPathOf(videoPath));
+  } catch (cause) {
+    throw new ConvertError("This match's file is damaged. The video is untouched.", { cause });
+  }
+}
+
 /** Puts the records of matches right that lost their picture just before the app was killed. */
 export async function finishCutOffConversions({ hasPicture, appEvents, log }: ConvertNeeds, library: string) {
-  const marks = (await readdir(library).catch(() => [])).filter((name) => name.endsWith(replacing));
-  for (const mark of marks.map((name) => join(library, name))) {
-    const videoPath = mark.slice(0, -replacing.length);
+  for (const videoPath of await leftMarked(library, replacing)) {
     try {
-      // A newer one is still in use.
-      if ((await stat(mark)).mtimeMs > performance.timeOrigin) continue;
       if ((await isThere(videoPath)) && !(await hasPicture(videoPath))) {
         await markAs2D(videoPath);
         log.info(`Convert to 2D: finished ${videoPath}, which was cut off`);
         appEvents.emit('videoListUpdated');
       }
-      await rm(mark, { force: true });
+      await rm(`${videoPath}${replacing}`, { force: true });
     } catch (error) {
       log.warn(`Convert to 2D: couldn't tell whether ${videoPath} has lost its picture:`, error);
     }

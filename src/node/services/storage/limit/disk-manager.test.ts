@@ -5,20 +5,26 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { DiskStatus } from '../../../../shared/records/disk-status.ts';
 import type { LibraryVideo } from '../../../../shared/records/library.ts';
 import { createAppEvents } from '../../../app-events.ts';
+import { OpenMatches } from '../../library/open-matches.ts';
 import type { NotificationRequest } from '../../notifications/show-notification.ts';
 import { DiskManager } from './disk-manager.ts';
 import { tellWhenBlocked } from './tell-when-blocked.ts';
 
 const log = { debug() {}, info() {}, warn() {}, error() {} };
 
-test('an open match is made up for by the next and told; one protected meanwhile is spared', async () => {
+test('a locked match is made up for by the next and told; what is shown, damaged or protected is spared', async () => {
   const outputPath = await mkdtemp(join(tmpdir(), 'tolvanex-disk-'));
   onTestFinished(() => rm(outputPath, { recursive: true }));
   const pathOf = (name: string) => join(outputPath, `${name}.mkv`);
-  let list = ['a', 'b', 'c', 'd', 'e'].map(
-    (name, day) =>
-      ({ path: pathOf(name), size: 1024 ** 3, created: 1, metadata: { timestamp: day + 1 } }) as LibraryVideo,
-  );
+  const openMatches = new OpenMatches();
+  openMatches.show(pathOf('shown'));
+  const matchOf = (name: string, day: number, more = {}) =>
+    ({ path: pathOf(name), size: 1024 ** 3, created: 1, metadata: { timestamp: day + 1 }, ...more }) as LibraryVideo;
+  let list = [
+    ...['a', 'b', 'c', 'd', 'e'].map((name, day) => matchOf(name, day)),
+    matchOf('shown', 0, { size: 0 }),
+    matchOf('damaged', 0, { size: 0, isDamaged: true }),
+  ];
   const protectedVideos: string[] = [];
   let storageLimitGB = 3;
   const shrunk: string[] = [];
@@ -36,6 +42,7 @@ test('an open match is made up for by the next and told; one protected meanwhile
           },
         },
       },
+      openMatches,
       convertQueue: {
         status: { jobs: [], done: 0 },
         async convert(path: string, isWanted: () => boolean) {
@@ -44,6 +51,9 @@ test('an open match is made up for by the next and told; one protected meanwhile
           protectedVideos.push(path);
           expect(isWanted()).toBe(false);
           protectedVideos.pop();
+          const close = openMatches.show(path);
+          expect(isWanted()).toBe(false);
+          close();
           storageLimitGB = 9;
           expect(isWanted()).toBe(false);
           storageLimitGB = 3;

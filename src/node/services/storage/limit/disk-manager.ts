@@ -16,7 +16,7 @@ import { evictProsOverCap } from './pro-cache.ts';
 import { checkEveryMs, filesPauseMs, settingsPauseMs, tryAgainMs, videoRoomGB } from './tuning.ts';
 
 type Needs = {
-  library: Pick<Library, 'tree' | 'lists' | 'convertQueue' | 'deletion'>;
+  library: Pick<Library, 'tree' | 'lists' | 'openMatches' | 'convertQueue' | 'deletion'>;
   settings: { getSettings(): Settings };
   gameState: { isInLiveMatch(): boolean };
   appEvents: AppEvents;
@@ -182,8 +182,9 @@ export class DiskManager {
   /** Answers the room that was made, or null when the match has stayed. */
   private async take({ action, path }: CleanupStep, measured: Measured): Promise<number | null> {
     const { library, settings, now, log } = this.needs;
-    // A shrink takes minutes: the user may protect the match meanwhile, or raise the limit.
+    // A shrink takes minutes: the user may open or protect the match meanwhile, or raise the limit.
     const isWanted = () =>
+      !library.openMatches.has(path) &&
       !isProtected(library.tree.lists, path) &&
       nextCleanupStep({ ...measured, limitGB: limitOf(settings.getSettings()) }) !== null;
     const tried = { code: null as string | null, atMs: now() };

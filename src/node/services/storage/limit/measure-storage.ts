@@ -15,7 +15,7 @@ import type { ExtrasGB } from './measure-extras.ts';
 import { matchRoomGB, watchedWithinMs, writtenWithinMs } from './tuning.ts';
 
 type Needs = {
-  library: Pick<Library, 'tree' | 'lists'>;
+  library: Pick<Library, 'tree' | 'lists' | 'openMatches'>;
   settings: { getSettings(): Settings };
   now(): number;
 };
@@ -43,7 +43,11 @@ export async function measureStorage(
   const { lists } = library.tree;
   const matches = listed
     .filter(({ path }) => isWithinFolder(path, folders.library))
-    .map((video) => storedMatch(video, isProtected(lists, video.path), now()));
+    // A damaged record may still hold notes to rescue.
+    .map((video) => {
+      const isKept = video.isDamaged || isProtected(lists, video.path);
+      return storedMatch(video, { isKept, isOpen: library.openMatches.has(video.path), nowMs: now() });
+    });
   return {
     matches,
     keptDemos,
@@ -57,7 +61,9 @@ export async function measureStorage(
   };
 }
 
-function storedMatch(video: LibraryVideo, isKept: boolean, nowMs: number): StoredMatch {
+type Use = { isKept: boolean; isOpen: boolean; nowMs: number };
+
+function storedMatch(video: LibraryVideo, { isKept, isOpen, nowMs }: Use): StoredMatch {
   const { path, size, created, metadata, videoStartTime, reviewProgress } = video;
   const watchedAt = reviewProgress?.lastWatchedAt ?? 0;
   return {
@@ -65,7 +71,7 @@ function storedMatch(video: LibraryVideo, isKept: boolean, nowMs: number): Store
     sizeGB: size / bytesPerGB,
     createdMs: metadata.timestamp || videoStartTime || created,
     isProtected: isKept,
-    isInUse: Date.now() - created < writtenWithinMs || nowMs - watchedAt < watchedWithinMs,
+    isInUse: isOpen || Date.now() - created < writtenWithinMs || nowMs - watchedAt < watchedWithinMs,
     is2D: is2D(video),
   };
 }
