@@ -1,4 +1,4 @@
-import { type FrameTimes, frameIndexAt, stepFrame } from '../../../shared/replay/frame-times.ts';
+import { type FrameTimes, frameIndexAt, listedFrameAt, stepFrame } from '../../../shared/replay/frame-times.ts';
 
 /** No frame is on screen for longer: past this the picture stands, whatever the element says. */
 export const longestFrameSeconds = 0.1;
@@ -76,10 +76,19 @@ export class SeekEngine {
    * Where to seek for the next frame in a direction: null at either end, undefined where the frames aren't known.
    */
   stepTime(direction: 1 | -1): number | null | undefined {
-    const { frameTimes, video } = this;
+    const { frameTimes, video, target, painted } = this;
     if (!frameTimes?.length) return undefined;
-    const from = this.target ?? this.painted?.seconds ?? video.currentTime;
-    return stepFrame(frameTimes, frameIndexAt(frameTimes, from), direction) ?? null;
+    // Taken for the place of a seek, the time of a frame that came early would mean the one before.
+    const isPainted = target === undefined && painted !== undefined;
+    const frame = isPainted
+      ? listedFrameAt(frameTimes, painted.seconds)
+      : frameIndexAt(frameTimes, target ?? video.currentTime);
+    for (let delta: number = direction; ; delta += direction) {
+      const seconds = stepFrame(frameTimes, frame, delta);
+      if (seconds === undefined) return null;
+      // Of two frames at nearly one time a seek shows the later: the way back has to pass over the earlier.
+      if (!isPainted || direction > 0 || seconds < painted.seconds) return seconds;
+    }
   }
 
   private readonly takeFrame = (nowMs: number, { mediaTime }: VideoFrameCallbackMetadata) => {
