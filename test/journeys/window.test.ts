@@ -77,6 +77,9 @@ journey('settings that nobody can read never keep the window from opening', asyn
   await app.page.getByRole('button', { name: 'CS2 closed' }).waitFor();
   await app.page.keyboard.press('?');
   await app.page.getByRole('heading', { name: 'Shortcuts' }).waitFor();
+  await app.page.getByRole('link', { name: 'Look' }).click();
+  // Chosen is what the page shows; without a chosen one the keyboard would never get there.
+  for (const name of ['Default', 'Dark']) await app.page.getByRole('radio', { name, checked: true }).waitFor();
 });
 
 journey('a page whose code does not come says so, and comes with the next try', async ({ app }) => {

@@ -79,13 +79,13 @@ const squares: Record<ButtonSize, string> = { small: 'size-6', normal: 'size-7',
 
 /** Without a word the tooltip names it, and so does its spoken label. */
 export function IconButton({ look = 'quiet', size = 'normal', icon, label, chord, busy, ...props }: IconButtonProps) {
-  const { disabledReason } = props;
+  const { disabledReason, 'aria-label': name = label } = props;
   return (
     <Press
       tip={{ label, chord }}
       {...props}
       busy={busy}
-      aria-label={disabledReason ? `${label}: ${disabledReason}` : label}
+      aria-label={disabledReason ? `${name}: ${disabledReason}` : name}
       aria-description=""
       className={cx(buttonClass(look, stateOf(disabledReason, busy)), squares[size], props.className)}
     >
