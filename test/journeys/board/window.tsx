@@ -3,9 +3,9 @@ import '../../../src/components/app/styles.css';
 import { applyThemePreset } from '../../../src/components/theme/apply-theme.ts';
 import { currentThemePalette } from '../../../src/components/theme/theme-palettes.ts';
 import { BoardCanvas } from '../../../src/components/video-player/minimap/board-canvas.tsx';
-import { sightClass } from '../../../src/components/video-player/minimap/los-raster.ts';
-import { readMapData } from '../../../src/components/video-player/minimap/read-map-data.ts';
-import { radarBitmap } from '../../../src/components/video-player/minimap/radar-cache.ts';
+import { sightClass } from '../../../src/components/video-player/minimap/ground/los-raster.ts';
+import { readMapData } from '../../../src/components/video-player/minimap/ground/read-map-data.ts';
+import { radarBitmap } from '../../../src/components/video-player/minimap/ground/radar-cache.ts';
 import type { BoardInputs, ReplayBoard } from '../../../src/components/video-player/minimap/replay-board.ts';
 import { RoundStore } from '../../../src/components/video-player/minimap/round-data.ts';
 import { parseMapFacts } from '../../../src/shared/maps/map-facts.ts';
@@ -90,7 +90,7 @@ const inputs: Omit<BoardInputs, 'palette' | 'reducedMotion'> = {
   levelPin: null,
   trail: { seconds: 4, strength: 1 },
   autoCamera: false,
-  layers: {},
+  mapControl: {},
 };
 
 /** What something adds to the picture, in radar pixels. */
@@ -179,7 +179,7 @@ const page: BoardOnPage = (window.boardOnPage = {
       ) < reachUnits;
     const classes = [Uint8Array.from(nav.cellIx, (_, cell) => (isNear(cell) ? sightClass.ct : sightClass.none))];
     const seen = { nav, classes, fogMask: { CT: true, T: false }, key: `${x} ${y}` };
-    return changedPixels(tick, (isThere) => page.update({ layers: isThere ? { seen } : {} }));
+    return changedPixels(tick, (isThere) => page.update({ mapControl: isThere ? { seen } : {} }));
   },
   async timeRound(round, tick) {
     page.update({ store: openRounds() });

@@ -1,6 +1,6 @@
 import type { RadarPoint } from '../../../shared/maps/radar-calibration.ts';
 import { type BoardView, fitView, type FreeArea, type Region } from './board-view.ts';
-import type { PlayerDot } from './player-dots.ts';
+import type { PlayerDot } from './layers/player-dots.ts';
 
 /** World units within which two enemies are about to meet. */
 const fightUnits = 1300;

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { currentThemePalette, darkThemePalette, useThemePalette } from '../../theme/theme-palettes.ts';
 import { boardPanAttribute, forwardMiddlePress, forwardWheel } from './middle-pan.ts';
 import { type BoardInputs, ReplayBoard } from './replay-board.ts';
-import { forgetTextSprites } from './text-sprites.ts';
+import { forgetTextSprites } from './labels/text-sprites.ts';
 
 const mediaEvents = ['play', 'playing', 'pause', 'seeking', 'seeked', 'ratechange', 'loadeddata', 'ended'] as const;
 const calm = matchMedia('(prefers-reduced-motion: reduce)');

@@ -11,7 +11,7 @@ import {
   viewOfCamera,
   zoomAt,
 } from './board-view.ts';
-import { fallbackCalibration } from './fallback-calibration.ts';
+import { fallbackCalibration } from './ground/fallback-calibration.ts';
 import { frameGeometry } from './frame-geometry.ts';
 import { dragMinimap, fitMinimap } from './minimap-placement.ts';
 

@@ -1,17 +1,17 @@
 import { type RadarCalibration, radarSizePx } from '../../../shared/maps/radar-calibration.ts';
-import { BoardGround, drawGround } from './board-ground.ts';
-import type { LabelBox } from './label-placement.ts';
-import type { BoardFrame, BoardTransform } from './layer-context.ts';
-import { LosRaster } from './los-raster.ts';
-import { paintBoard } from './paint-board.ts';
-import type { PlayerDot } from './player-dots.ts';
-import { loadedRadarBitmap } from './radar-cache.ts';
-import { radarGround } from './radar-tints.ts';
+import { BoardGround, drawGround } from './ground/board-ground.ts';
+import type { LabelBox } from './labels/label-placement.ts';
+import type { BoardFrame, BoardTransform } from './layers/layer-context.ts';
+import { LosRaster } from './ground/los-raster.ts';
+import { paintRound } from './layers/paint-round.ts';
+import type { PlayerDot } from './layers/player-dots.ts';
+import { loadedRadarBitmap } from './ground/radar-cache.ts';
+import { radarGround } from './ground/radar-tints.ts';
 import type { BoardInputs } from './replay-board.ts';
 import type { RoundData } from './round-data.ts';
 import { playersLevel } from './shown-level.ts';
-import { SmokeLayer } from './smoke-layer.ts';
-import { createTagMemory } from './tag-memory.ts';
+import { SmokeLayer } from './layers/smoke-layer.ts';
+import { createTagMemory } from './labels/tag-memory.ts';
 
 /** One moment, and how it lies on the canvas. */
 export type BoardLook = BoardTransform & {
@@ -52,7 +52,7 @@ export class BoardPainter {
 
   /** Answers the players, unless there is no round to show. */
   paint(ctx: CanvasRenderingContext2D, inputs: BoardInputs, look: BoardLook): readonly PlayerDot[] | undefined {
-    const { mode, map, palette, povSteamId, layers, trail, reducedMotion } = inputs;
+    const { mode, map, palette, povSteamId, mapControl, trail, reducedMotion } = inputs;
     const { cal, round, tick, frame, cssSide, scale, left, top } = look;
     const isFull = mode === 'full';
     const level = inputs.levelPin ?? playersLevel(cal, { round, tick, povSteamId }) ?? this.level;
@@ -66,14 +66,24 @@ export class BoardPainter {
     const ground = { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull };
     if (this.paintsOnce) drawGround(ctx, ground);
     else this.ground.draw(ctx, ground);
-    if (radar && layers.seen) {
+    if (radar && mapControl.seen) {
       const s = frame.side / radarSizePx;
       this.los.setBoardView({ scale: scale / s, x: left, y: top });
-      this.los.drawLoS({ ...layers.seen, ctx, s, radarImg: radar, cal, level, palette });
+      this.los.drawLoS({ ...mapControl.seen, ctx, s, radarImg: radar, cal, level, palette });
     }
     if (!round) return undefined;
     const { tagMemory } = this;
-    const scene = { ...look, ...place, ctx, round, povSteamId, trail, sight: layers.sight, tagMemory, reducedMotion };
-    return paintBoard({ ...scene, hasNames: isFull }, this.smokes);
+    const scene = {
+      ...look,
+      ...place,
+      ctx,
+      round,
+      povSteamId,
+      trail,
+      sight: mapControl.sight,
+      tagMemory,
+      reducedMotion,
+    };
+    return paintRound({ ...scene, hasNames: isFull }, this.smokes);
   }
 }

@@ -1,5 +1,5 @@
-import type { LabelBox } from './label-placement.ts';
-import type { BoardFrame } from './layer-context.ts';
+import type { LabelBox } from './labels/label-placement.ts';
+import type { BoardFrame } from './layers/layer-context.ts';
 
 export type BoardMode = 'full' | 'overlay';
 

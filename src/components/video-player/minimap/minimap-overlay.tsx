@@ -16,7 +16,7 @@ import type { MapCamera } from './board-view.ts';
 import { FloatingMinimap } from './floating-minimap.tsx';
 import { LegendButton } from './legend-card.tsx';
 import { LosKey } from './los-key.tsx';
-import { noMapLayers } from './map-layers.ts';
+import { noMapControl } from './map-control.ts';
 import type { ReplayBoard } from './replay-board.ts';
 import type { RoundData } from './round-data.ts';
 import { savePicture } from './save-picture.ts';
@@ -48,7 +48,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
   const map = useMapData(mapName);
 
   const isFull = mode === 'full';
-  const layers = noMapLayers;
+  const mapControl = noMapControl;
   const onBoard = useCallback(
     (shown: ReplayBoard | null) => {
       board.current = shown;
@@ -89,7 +89,7 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
       mode={mode}
       povSteamId={snapshot?.povSteamId}
       levelPin={view.levelPin2d}
-      layers={layers}
+      mapControl={mapControl}
       trail={view.showTrails ? { seconds: view.trailSeconds, strength: 1 } : undefined}
       onMoment={isFull ? onMoment : undefined}
       autoCamera={isFull && view.autoCamera}
@@ -114,8 +114,8 @@ function Board({ match, snapshot, video, clock, now, mode, onModeToggle, onRepla
         </p>
       )}
       <div className="absolute bottom-13 left-3">{chip}</div>
-      {layers.seen && <LosKey fog={layers.seen.fogMask} />}
-      {layers.legend && <LegendButton model={layers.legend} />}
+      {mapControl.seen && <LosKey fog={mapControl.seen.fogMask} />}
+      {mapControl.legend && <LegendButton model={mapControl.legend} />}
       <div className="absolute right-3 bottom-3 flex flex-col items-end gap-2">
         <KillFeed store={roster} />
         <BoardTools

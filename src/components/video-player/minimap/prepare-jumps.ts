@@ -1,7 +1,7 @@
 import type { ArtifactRound } from '../../../shared/records/artifact.ts';
 import { smokeReplayOf } from '../../../shared/smoke/smoke-clouds.ts';
 import { keptRounds, type RoundData, type RoundStore } from './round-data.ts';
-import { grow } from './smoke-layer.ts';
+import { grow } from './layers/smoke-layer.ts';
 
 const sliceMs = 6;
 /** The next round, the one before, and the one after the next. */

@@ -15,12 +15,12 @@ import type { VideoClock } from '../clock/video-clock.ts';
 import { actionRegion, followAction } from './auto-camera.ts';
 import { BoardCamera } from './board-camera.ts';
 import { type BoardView, freeArea, type MapCamera, type Region } from './board-view.ts';
-import { groundRegion } from './board-ground.ts';
+import { groundRegion } from './ground/board-ground.ts';
 import { BoardLoop } from './board-loop.ts';
 import { BoardPainter } from './board-painter.ts';
 import { drawMessage, loadingMessage, missingMessage } from './board-message.ts';
-import { drawClockCard, layoutClockCard } from './clock-card.ts';
-import { fallbackCalibration } from './fallback-calibration.ts';
+import { drawClockCard, layoutClockCard } from './labels/clock-card.ts';
+import { fallbackCalibration } from './ground/fallback-calibration.ts';
 import {
   type BoardLayout,
   type BoardMode,
@@ -28,10 +28,10 @@ import {
   frameGeometry,
   measureLayout,
 } from './frame-geometry.ts';
-import type { BoardTransform, LayerContext } from './layer-context.ts';
-import type { MapData } from './read-map-data.ts';
-import type { MapLayers } from './map-layers.ts';
-import type { PlayerDot } from './player-dots.ts';
+import type { BoardTransform, LayerContext } from './layers/layer-context.ts';
+import type { MapData } from './ground/read-map-data.ts';
+import type { MapControl } from './map-control.ts';
+import type { PlayerDot } from './layers/player-dots.ts';
 import { drawPinMark } from './pin-mark.ts';
 import { prepareJumps } from './prepare-jumps.ts';
 import type { RoundData, RoundStore } from './round-data.ts';
@@ -55,7 +55,7 @@ export type BoardInputs = {
   trail: LayerContext['trail'];
   /** The view follows the players who fight. */
   autoCamera: boolean;
-  layers: MapLayers;
+  mapControl: MapControl;
   insets?: ControlInsets;
   palette: ThemePalette;
   reducedMotion: boolean;

@@ -2,7 +2,7 @@ import type { ArtifactRoundSlice } from '../../../shared/records/artifact.ts';
 import { type PlayerSeries, splitPlayerSeries } from '../../../shared/replay/player-series.ts';
 import { inferSides, type SideInput } from '../../../shared/replay/sides.ts';
 import { forgetSmokes } from '../../../shared/smoke/smoke-clouds.ts';
-import type { DamageBurst } from './layer-context.ts';
+import type { DamageBurst } from './layers/layer-context.ts';
 
 /** One round, ready to be drawn at any of its ticks. */
 export type RoundData = {

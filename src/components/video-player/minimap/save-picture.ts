@@ -3,7 +3,7 @@ import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import { roundLabel } from '../../../shared/replay/match-rounds.ts';
 import { client } from '../../app/rpc/procedures.ts';
 import { notices } from '../../notices/notices.ts';
-import { drawLegend } from './canvas-legend.ts';
+import { drawLegend } from './labels/canvas-legend.ts';
 import type { ReplayBoard } from './replay-board.ts';
 
 const key = 'board-picture';

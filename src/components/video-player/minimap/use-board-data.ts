@@ -2,9 +2,9 @@ import { useEffect, useMemo, useState } from 'react';
 import type { DemoSnapshot } from '../../../shared/records/demo-snapshot.ts';
 import { client } from '../../app/rpc/procedures.ts';
 import { useMatchInfo } from '../use-match-facts.ts';
-import { mapData } from './map-data.ts';
-import { radarBitmap, retainRadarBitmap } from './radar-cache.ts';
-import type { MapData } from './read-map-data.ts';
+import { mapData } from './ground/map-data.ts';
+import { radarBitmap, retainRadarBitmap } from './ground/radar-cache.ts';
+import type { MapData } from './ground/read-map-data.ts';
 import { RoundStore } from './round-data.ts';
 
 /** A map's files with its radar pictures decoded; undefined until they are. */

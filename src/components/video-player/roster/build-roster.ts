@@ -10,8 +10,8 @@ import { bombStateAt } from '../../../shared/replay/bomb.ts';
 import { type PlayerSeries, samplePlayerAt } from '../../../shared/replay/player-series.ts';
 import { controllerAt, playerNumbers } from '../../../shared/replay/players.ts';
 import type { SideInput } from '../../../shared/replay/sides.ts';
-import { blindShare } from '../minimap/blind-share.ts';
-import { sideInRound } from '../minimap/side-in-round.ts';
+import { blindShare } from '../minimap/layers/blind-share.ts';
+import { sideInRound } from '../minimap/layers/side-in-round.ts';
 
 const feedSeconds = 8;
 
