@@ -38,12 +38,13 @@ const isLetter = (key: string) => /^[A-Za-z]$/.test(key);
 
 function pressedKey({ key, code, shiftKey }: KeyPress, withModifier: boolean) {
   if (key === '?' && !withModifier) return '?';
-  // What is written on the key comes first: French keyboards have their M where others have a semicolon.
+  // What is written on the key comes before its place: French keyboards have their M where others have a semicolon.
   if (isLetter(key)) return key.toUpperCase();
-  const letter = /^Key([A-Z])$/.exec(code)?.[1];
-  if (letter) return letter;
   const digit = /^Digit(\d)$/.exec(code)?.[1];
   if (digit) return digit;
+  if (!shiftKey && punctuationCodes.has(key)) return key;
+  const letter = /^Key([A-Z])$/.exec(code)?.[1];
+  if (letter) return letter;
   const plain = punctuation[code]?.[0];
   if (plain) return plain === '/' && shiftKey && !withModifier ? '?' : plain;
   return normalKeyName(key);

@@ -29,30 +29,35 @@ export function withChord(overrides: ChordOverrides, id: ActionId, chord: string
   return { ...overrides, [id]: chord, ...Object.fromEntries(losers.map((loser) => [loser, ''])) };
 }
 
-let overrides: ChordOverrides = {};
 let table = bindingTable();
 let parsed = new Map<string, KeyChord | null>();
 const listeners = new Set<() => void>();
 
+function parsedChord(id: ActionId) {
+  let chord = parsed.get(id);
+  if (chord === undefined) {
+    chord = parseKeyChord(table[id]);
+    parsed.set(id, chord);
+  }
+  return chord;
+}
+
 export const keybindsStore = {
   setOverrides(next: ChordOverrides) {
     const nextTable = bindingTable(next);
-    overrides = next;
     // Settings arrive again after every save: labels need to hear of it only when a chord changed.
     if (actionIds.every((id) => nextTable[id] === table[id])) return;
     table = nextTable;
     parsed = new Map();
     for (const listener of listeners) listener();
   },
-  overrides: () => overrides,
   table: () => table,
   matches(press: KeyPress, id: ActionId) {
-    let chord = parsed.get(id);
-    if (chord === undefined) {
-      chord = parseKeyChord(table[id]);
-      parsed.set(id, chord);
-    }
-    return matchesChord(press, chord);
+    if (!matchesChord(press, parsedChord(id))) return false;
+    // Russian keyboards type a full stop where others have the slash: a press does what it types, not both.
+    const { key, ctrlKey, altKey, shiftKey, metaKey } = press;
+    const typed = { key, code: '', ctrlKey, altKey, shiftKey, metaKey };
+    return matchesChord(typed, parsedChord(id)) || !actionIds.some((other) => matchesChord(typed, parsedChord(other)));
   },
   subscribe(listener: () => void) {
     listeners.add(listener);

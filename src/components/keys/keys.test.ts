@@ -22,6 +22,9 @@ test.each([
   { name: 'letter', pressed: 'KeyK k', chord: 'K' },
   { name: 'letter of another layout, where it is written', pressed: 'KeyQ a', chord: 'A' },
   { name: 'letter where others have a semicolon', pressed: 'Semicolon m', chord: 'M' },
+  { name: 'comma where others have an M', pressed: 'KeyM ,', chord: ',' },
+  { name: 'full stop where others have the slash', pressed: 'Slash .', chord: '.' },
+  { name: 'digit that French keyboards type with Shift', pressed: 'Digit6 -', chord: '6' },
   { name: 'Meta counts as Ctrl', pressed: 'Meta+Shift+KeyK K', chord: 'Ctrl+Shift+K' },
   { name: 'Cyrillic with Ctrl, by place', pressed: 'Ctrl+KeyK л', chord: 'Ctrl+K' },
   { name: 'question mark', pressed: 'Shift+Slash ?', chord: '?' },
@@ -61,6 +64,14 @@ test('every default chord is free, spelt as it records, and can be pressed for t
     expect(made && eventToChord(made)).toBe(table[id]);
     expect(made && keybindsStore.matches(made, id)).toBe(true);
   }
+});
+
+test.each([
+  { name: 'Russian full stop, at the place of the slash', pressed: 'Slash .', does: ['playback.frameForward'] },
+  { name: 'Russian letter, at the place of the comma', pressed: 'Comma б', does: ['playback.frameBack'] },
+  { name: 'Russian Ctrl+Z, by place', pressed: 'Ctrl+KeyZ я', does: ['draw.undo'] },
+])('one press does one thing: $name', ({ pressed, does }) => {
+  expect(actionIds.filter((id) => keybindsStore.matches(press(pressed), id))).toEqual(does);
 });
 
 test('an override replaces the default; one that no longer reads does not', () => {
