@@ -1,6 +1,7 @@
 import { Suspense } from 'react';
 import { useOpenMatch } from '../library/open-match.ts';
 import { useSaveStatus } from './app-state.ts';
+import { useLibraryVideos } from './library-lists.ts';
 import { screen } from './screen.tsx';
 import { useLiveStatus } from './top-bar/use-live-status.ts';
 
@@ -9,12 +10,13 @@ const MatchReview = screen(async () => (await import('../video-player/match-revi
 void MatchReview.preload();
 
 /** Apart: what the game reports must not draw a whole match again. */
-function NoMatches() {
+function NoNewMatches() {
   const { lead } = useLiveStatus();
+  const hasMatches = useLibraryVideos.useSelect((videos) => Boolean(videos?.length));
   const isSaving = useSaveStatus.useSelect((save) => save?.isProcessing);
   return (
     <section className="p-6">
-      <h1 className="text-head">Your matches land here</h1>
+      <h1 className="text-head">{hasMatches ? 'No new matches' : 'Your matches land here'}</h1>
       <p className="mt-2 max-w-110 text-base text-muted-foreground">
         {isSaving ? "Tolvanex is cutting your POV out of Steam's recording. It lands here in a moment." : lead}
       </p>
@@ -22,7 +24,7 @@ function NoMatches() {
   );
 }
 
-/** What a player sees first: the newest match, or how to get one. */
+/** What a player sees first: the newest match that waits, or how to get one. */
 export function StartPage() {
   const { match } = useOpenMatch();
   if (match) {
@@ -32,5 +34,5 @@ export function StartPage() {
       </Suspense>
     );
   }
-  return match === null && <NoMatches />;
+  return match === null && <NoNewMatches />;
 }

@@ -4,17 +4,10 @@ import { useStore } from 'zustand';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { idInAddress } from '../app/addresses.ts';
 import { matchWithId, useLibraryVideos } from '../app/library-lists.ts';
+import { HomeMatch } from './home-match.ts';
 import { newMatches, triageStatus } from './triage/match-triage.ts';
 
-/** A match that arrives meanwhile must not take the place of the one that is watched. */
-let shownPath: string | undefined;
-
-function firstNew(videos: readonly LibraryVideo[], settling: ReadonlyMap<string, unknown>) {
-  const waiting = newMatches(videos, settling);
-  const match = waiting.find(({ path }) => path === shownPath) ?? waiting[0];
-  shownPath = match?.path;
-  return match ?? null;
-}
+const homeMatch = new HomeMatch();
 
 type OpenMatch = {
   /** What the address names. */
@@ -25,12 +18,15 @@ type OpenMatch = {
 
 /** The match of the address; without one the first that waits in the New pile. */
 export function useOpenMatch(): OpenMatch {
-  const id = idInAddress(useLocation().pathname);
+  const { pathname, key } = useLocation();
+  const id = idInAddress(pathname);
   const videos = useLibraryVideos();
   const settling = useStore(triageStatus.store, (status) => status.settling);
   const match = useMemo(() => {
     if (!videos) return undefined;
-    return id ? (matchWithId(videos, id) ?? null) : firstNew(videos, settling);
-  }, [id, videos, settling]);
+    if (id) return matchWithId(videos, id) ?? null;
+    const isBeingDeleted = (path: string) => settling.get(path) === 'delete';
+    return homeMatch.choose({ videos, waiting: newMatches(videos, settling), isBeingDeleted }, key);
+  }, [id, videos, settling, key]);
   return { id, match };
 }

@@ -4,6 +4,7 @@ import type { WindowBridge } from '../../../shared/rpc/window-bridge.ts';
 import { createBrowserBridge } from './browser-bridge.ts';
 import { preloadedPort } from './preloaded-port.ts';
 import { socketPort } from './socket-port.ts';
+import { tellWhenLost } from './tell-when-lost.ts';
 
 declare global {
   interface Window {
@@ -17,7 +18,9 @@ const closedPort: Port = { post() {}, onMessage() {}, onState() {} };
 function connect(): { procedurePort: Port; windowBridge: WindowBridge } {
   if (!globalThis.window) return { procedurePort: closedPort, windowBridge: {} as WindowBridge };
   if (window.windowBridge) return { procedurePort: preloadedPort(), windowBridge: window.windowBridge };
-  const { procedures, talk } = sharePort(socketPort(`ws://${location.host}/`));
+  const port = socketPort(`ws://${location.host}/`);
+  tellWhenLost(port);
+  const { procedures, talk } = sharePort(port);
   window.windowBridge = createBrowserBridge(talk);
   return { procedurePort: procedures, windowBridge: window.windowBridge };
 }

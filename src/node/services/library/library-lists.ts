@@ -66,6 +66,8 @@ export class LibraryLists {
     this.libraryWatch = new LiveList({
       label: 'Library watcher',
       folder: () => folders().library,
+      // `LibraryFolder` makes it, and tells when it can't.
+      mayBeMissing: true,
       concerns: (name) => ['.json', ...matchEndings].includes(extname(name)),
       refresh: (names) => Promise.all([this.matches.refresh(names), this.refreshNotes()]),
       log,
