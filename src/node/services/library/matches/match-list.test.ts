@@ -127,6 +127,7 @@ test('a match whose record is damaged stays, with what the list last knew of it'
   await third.list.refresh();
   const [unknown] = third.list.list ?? [];
   expect(unknown).toMatchObject({ id: '', name: '250.mkv', metadata: { mapName: '' }, isDamaged: true });
+  expect(unknown?.reviewProgress?.bucket).toBe('keep');
   await addMatch('250');
   await third.list.refresh(['250.json']);
   expect(third.list.list?.[0]?.isDamaged).toBeUndefined();

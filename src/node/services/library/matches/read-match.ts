@@ -33,10 +33,12 @@ export async function readMatch(
 
 /** The video is still there to watch, whatever has become of its record. */
 function damagedMatch({ key: path, size, created, youtubeVideoId }: MatchFile, before: KeptVideo | undefined) {
-  const file = { path, name: basename(path), size, created, youtubeVideoId, isDamaged: true } as const;
-  if (!before) return keepVideo({ ...libraryVideoOf(file, { events: [] }), ...file });
-  const { facts, markers } = before.parts;
-  return keptVideo({ facts: { ...facts, size, created, isDamaged: true }, markers });
+  const known = before ?? keepVideo(libraryVideoOf({ path, name: basename(path), size, created }, { events: [] }));
+  const { facts, markers } = known.parts;
+  const { watchedSeconds = 0, totalSeconds = 0, lastWatchedAt = 0 } = facts.reviewProgress ?? {};
+  // Among the new matches it would stay for good: nobody could note down that it was sorted.
+  const reviewProgress = { watchedSeconds, totalSeconds, lastWatchedAt, bucket: 'keep' } as const;
+  return keptVideo({ facts: { ...facts, size, created, youtubeVideoId, reviewProgress, isDamaged: true }, markers });
 }
 
 function describeMatch(
