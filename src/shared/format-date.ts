@@ -8,7 +8,7 @@ const startOfDay = (ms: number) => new Date(ms).setHours(0, 0, 0, 0);
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** 09:05 */
-export function formatClock(timeMs: number): string {
+export function formatTimeOfDay(timeMs: number): string {
   const time = new Date(timeMs);
   return `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
 }
@@ -23,8 +23,8 @@ export function formatDay(timeMs: number): string {
 export function formatDate(timeMs: number, nowMs = Date.now()): string {
   // Days with a clock change are an hour shorter or longer.
   const daysAgo = Math.round((startOfDay(nowMs) - startOfDay(timeMs)) / dayMs);
-  if (daysAgo === 0) return `Today ${formatClock(timeMs)}`;
-  if (daysAgo === 1) return `Yesterday ${formatClock(timeMs)}`;
+  if (daysAgo === 0) return `Today ${formatTimeOfDay(timeMs)}`;
+  if (daysAgo === 1) return `Yesterday ${formatTimeOfDay(timeMs)}`;
   const time = new Date(timeMs);
   const isThisYear = time.getFullYear() === new Date(nowMs).getFullYear();
   return isThisYear ? `${weekdays[time.getDay()]} ${formatDay(timeMs)}` : `${formatDay(timeMs)} ${time.getFullYear()}`;

@@ -1,6 +1,6 @@
 import { mediaAddressOf } from '../../shared/media-paths.ts';
 import { playPath, preloadedVideos, releasedVideos } from '../video-player/playback/video-elements.ts';
-import { OpenFiles } from './file-holds.ts';
+import { OpenFiles } from './open-files.ts';
 import { mediaUrl } from './rpc/media-url.ts';
 import { client } from './rpc/procedures.ts';
 

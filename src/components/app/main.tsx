@@ -5,7 +5,7 @@ import { useDiskStatus } from './app-state.ts';
 import { followFileHolds } from './follow-file-holds.ts';
 import { followSettings } from './follow-settings.ts';
 import { useLibraryVideos } from './library-lists.ts';
-import { pageAt, pageOf, panels } from './pages.ts';
+import { MatchList, pageAt, pageOf } from './pages.ts';
 import { Root } from './root.tsx';
 import { recallWindowMemory } from './window-memory.ts';
 import './styles.css';
@@ -24,7 +24,7 @@ async function firstPicture() {
     return <KitPage />;
   }
   // Both come as soon as they can, but keep no page waiting.
-  void panels.matchList?.preload();
+  void MatchList.preload();
   useLibraryVideos.subscribe(() => {});
   const firstPage = pageAt({ pathname: location.hash.slice(1) }) ?? 'home';
   // Colours and letters come first: a window that changes them under the eyes looks broken.

@@ -2,7 +2,7 @@ import { Suspense, useEffect, useState } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { notices } from '../notices/notices.ts';
 import { idInAddress } from './addresses.ts';
-import { pageAt, type PageId, pageOf, pages, panels } from './pages.ts';
+import { MatchList, pageAt, type PageId, pageOf, pages } from './pages.ts';
 import { ViewErrorBoundary } from './view-error-boundary.tsx';
 
 const home = <Navigate to="/review" state={{ home: true }} replace />;
@@ -31,19 +31,16 @@ function PageView({ id }: { id: PageId }) {
 function ReviewArea() {
   const location = useLocation();
   const id = pageAt(location) ?? 'home';
-  const { matchList: MatchList } = panels;
   // A match of the list may be clicked at any time.
   useEffect(() => void pages.review.view.preload(), []);
   const room = !idInAddress(location.pathname) && <div className="w-73 shrink-0 border-r border-border bg-card" />;
   return (
     <>
-      {MatchList && (
-        <ViewErrorBoundary label="match-list">
-          <Suspense fallback={room}>
-            <MatchList />
-          </Suspense>
-        </ViewErrorBoundary>
-      )}
+      <ViewErrorBoundary label="match-list">
+        <Suspense fallback={room}>
+          <MatchList />
+        </Suspense>
+      </ViewErrorBoundary>
       {/* Magnified, a match scrolls sideways before its parts lie over each other. */}
       <div className="flex min-w-199 flex-1 overflow-x-clip">
         <PageView id={id} />

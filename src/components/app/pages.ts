@@ -70,20 +70,15 @@ export type PageId = keyof typeof pages;
 
 export const pageOf = (id: PageId): Page => pages[id];
 
-/** Panels beside a page. */
-export const panels: {
-  /** Left of home and review page. It brings its own width, so that it can fold away. */
-  matchList?: Screen;
-} = {
-  matchList: screen(async () => (await import('../library/list/list-panel.tsx')).ListPanel),
-};
+/** Left of home and review page. It brings its own width, so that it can fold away. */
+export const MatchList = screen(async () => (await import('../library/list/list-panel.tsx')).ListPanel);
 
 const firstPart = (path: string) => path.split('/')[1];
 
-/** The page at an address. Home stands in for a review page that isn't built. */
+/** The page at an address. */
 export function pageAt({ pathname, state }: { pathname: string; state?: unknown }): PageId | undefined {
   const isHome = typeof state === 'object' && state !== null && 'home' in state;
-  if (/^\/review\/?$/.test(pathname) && (isHome || !pageOf('review').view)) return 'home';
+  if (/^\/review\/?$/.test(pathname) && isHome) return 'home';
   const ids = Object.keys(pages) as PageId[];
   return ids.find((id) => id !== 'home' && firstPart(pages[id].path) === firstPart(pathname));
 }

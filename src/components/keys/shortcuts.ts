@@ -58,3 +58,22 @@ export const shortcuts = {
 export type ActionId = keyof typeof shortcuts;
 
 export const actionIds = Object.keys(shortcuts) as ActionId[];
+
+/** No screen answers these yet, so the settings leave them out. A new screen strikes its own off. */
+const unanswered = new Set<ActionId>([
+  'playback.scoreboard',
+  'playback.holdLine',
+  'playback.swing',
+  'playback.aimLayer',
+  'playback.aimLayerPrev',
+  'playback.zoomRound',
+  'jump.prevMoment',
+  'jump.nextMoment',
+  'clip.editOrSave',
+  'board.compare',
+  'utility.cycleScope',
+  'view3d.firstPerson',
+  'view3d.follow',
+  'view3d.cleanView',
+]);
+export const answeredActionIds = actionIds.filter((id) => !unanswered.has(id));

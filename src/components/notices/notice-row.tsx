@@ -1,6 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
-import { formatClock } from '../../shared/format-date.ts';
+import { formatTimeOfDay } from '../../shared/format-date.ts';
 import { Button, IconButton } from '../kit/button.tsx';
 import { NoticeIcon } from '../kit/notice-line.tsx';
 import { ProgressBar } from '../kit/progress.tsx';
@@ -42,7 +42,7 @@ export function NoticeRow({ notice, go }: { notice: Notice; go(address: string):
         )}
       </div>
       {bandOf(notice) === 'done' && (
-        <span className="py-1 font-stretch-semi-condensed text-muted-foreground">{formatClock(updatedAt)}</span>
+        <span className="py-1 font-stretch-semi-condensed text-muted-foreground">{formatTimeOfDay(updatedAt)}</span>
       )}
       {tone !== 'working' && (
         <IconButton

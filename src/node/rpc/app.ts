@@ -1,6 +1,6 @@
-import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { followState } from './follow.ts';
+import { wholePath } from './inputs.ts';
 import { procedure, router } from './trpc.ts';
 
 export const appRouter = router({
@@ -21,7 +21,7 @@ export const appRouter = router({
     .input(z.url({ protocol: /^https$/ }))
     .mutation(({ ctx, input }) => ctx.shell.openExternal(input)),
   showInFolder: procedure
-    .input(z.object({ path: z.string().refine(isAbsolute, 'a whole path') }))
+    .input(z.object({ path: wholePath }))
     .mutation(({ ctx, input }) => ctx.shell.showInFolder(input.path)),
   setStartupBehavior: procedure.input(z.boolean()).mutation(({ ctx, input }) => {
     if (!ctx.shell.setLoginItem(input)) throw new Error('The system refused to change what starts with it.');

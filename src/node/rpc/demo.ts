@@ -1,16 +1,16 @@
-import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { artifactPathOf } from '../../shared/media-paths.ts';
 import { followEvents, followState } from './follow.ts';
+import { wholePath } from './inputs.ts';
 import { procedure, router } from './trpc.ts';
 
-const ofVideo = z.object({ videoPath: z.string().refine(isAbsolute, 'a whole path') });
+const ofVideo = z.object({ videoPath: wholePath });
 
 export const demoRouter = router({
   getSnapshot: procedure.input(ofVideo).query(({ ctx, input }) => ctx.demos.getSnapshot(input.videoPath)),
   /** Demos and archives of demos; those of a recording in the library are linked to it. */
   importDemoFiles: procedure
-    .input(z.object({ paths: z.array(z.string().refine(isAbsolute, 'a whole path')).max(10_000) }))
+    .input(z.object({ paths: z.array(wholePath).max(10_000) }))
     .mutation(({ ctx, input }) => ctx.demos.importDemoFiles(input.paths)),
   /** All demo work, as it goes on. */
   jobs: procedure.subscription((call) => followState(call, 'demoStatus', () => call.ctx.demos.pipeline.getStatus())),

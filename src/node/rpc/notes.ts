@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { latestMatchFirst } from '../../shared/library/list-updates.ts';
 import type { NoteSnapshot } from '../../shared/records/note.ts';
 import { noteDrawing } from '../services/library/notes/note-pin.ts';
-import { fileBytes } from './file-bytes.ts';
+import { fileBytes } from './inputs.ts';
 import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';

@@ -1,14 +1,11 @@
-import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { newestFirst } from '../../shared/library/list-updates.ts';
 import type { LibraryVideo } from '../../shared/records/library.ts';
 import { nameClip } from '../services/library/clips/name-clip.ts';
-import { fileBytes } from './file-bytes.ts';
+import { fileBytes, wholePath } from './inputs.ts';
 import { followList } from './follow-list.ts';
 import { followState } from './follow.ts';
 import { procedure, router } from './trpc.ts';
-
-const wholePath = z.string().refine(isAbsolute, 'a whole path');
 
 const clipName = z.string().trim().max(120);
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { initials } from './initials.ts';
 import { type MemberPov, type MemberView, memberViewLabel, type TeamMember } from './member-view-label.ts';
-import { roundClock } from './round-clock.ts';
+import { gameClock } from './game-clock.ts';
 import { textTokens } from './text-tokens.ts';
 
 test.each([
@@ -26,10 +26,10 @@ test.each([
   { tick: 5000 + 321, clock: 'Freeze 0:13', round: 2 },
   { tick: 99_999, clock: '0:00', round: 2 },
 ])('tick $tick shows $clock of round $round', ({ tick, clock, round }) => {
-  expect(roundClock(tick, rounds)).toEqual({ round, clock });
+  expect(gameClock(tick, rounds)).toEqual({ round, clock });
 });
 test('without a round the clock counts up, and a missing tickrate is 64', () => {
-  expect(roundClock(64 * 75, [], 0)).toEqual({ round: 0, clock: '1:15' });
+  expect(gameClock(64 * 75, [], 0)).toEqual({ round: 0, clock: '1:15' });
 });
 
 test.each([

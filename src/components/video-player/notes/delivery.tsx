@@ -1,4 +1,4 @@
-import { formatClock } from '../../../shared/format-date.ts';
+import { formatTimeOfDay } from '../../../shared/format-date.ts';
 import { panelParts } from './panel-parts.ts';
 
 /** How the notes of a match get to the user's coach. */
@@ -18,7 +18,7 @@ function deliveryWords({ coachName, peerName, status, sentAt, retryDue, error }:
     case 'sending':
       return `Sending to ${name}`;
     case 'sent':
-      return sentAt === undefined ? `Sent to ${name}` : `Sent to ${name} at ${formatClock(sentAt)}`;
+      return sentAt === undefined ? `Sent to ${name}` : `Sent to ${name} at ${formatTimeOfDay(sentAt)}`;
     case 'failed':
       if (retryDue) return `Couldn't send notes to ${name}. Trying again soon.`;
       return error || `Couldn't send notes to ${name}.`;

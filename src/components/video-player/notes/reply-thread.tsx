@@ -1,6 +1,6 @@
 import { PencilSimpleIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
-import { formatClock, formatDay } from '../../../shared/format-date.ts';
+import { formatTimeOfDay, formatDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
@@ -11,7 +11,7 @@ import { unsentTexts } from './unfinished.ts';
 
 /** The hour for today, the day for anything older. */
 const replyTime = (timeMs: number) =>
-  (new Date(timeMs).toDateString() === new Date().toDateString() ? formatClock : formatDay)(timeMs);
+  (new Date(timeMs).toDateString() === new Date().toDateString() ? formatTimeOfDay : formatDay)(timeMs);
 
 /** Where the text of a reply waits until it is sent. */
 export const replyDraftOf = ({ videoSrc, createdAt }: NoteRow, replyId = '') => `${videoSrc}|${createdAt}|${replyId}`;

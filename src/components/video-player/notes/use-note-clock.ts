@@ -2,7 +2,7 @@ import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { formatTime } from '../../../shared/format-time.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { bombMarkers } from '../timeline/markers.ts';
-import { clockLabelAt, roundSpans } from '../timeline/round-clock.ts';
+import { clockLabelAt, roundSpans } from '../timeline/video-round-clock.ts';
 import { matchStartIn, roundEntries } from '../timeline/round-entries.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 

@@ -8,7 +8,7 @@ import { useSkipDeadTime } from '../playback/use-skip-dead-time.ts';
 import type { ReviewProps } from '../review-parts.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 import { nextTarget } from './jump-targets.ts';
-import { clockLabelAt, type RoundSpan, roundSpans } from './round-clock.ts';
+import { clockLabelAt, type RoundSpan, roundSpans } from './video-round-clock.ts';
 import { useTimeline } from './timeline-model.ts';
 import { Timeline } from './timeline.tsx';
 

@@ -15,7 +15,7 @@ import {
   openingDuelMarkers,
 } from './markers.ts';
 import { matchStartIn, roundEntries, roundResults, shownEntries, sideSwitches } from './round-entries.ts';
-import { clutchSpans, postPlantSpans, ratingBars } from './round-spans.ts';
+import { clutchSpans, postPlantSpans, ratingBars } from './bar-spans.ts';
 import { teamFights } from './team-fights.ts';
 import { findTrades } from './trades.ts';
 

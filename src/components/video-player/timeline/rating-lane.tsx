@@ -1,6 +1,6 @@
 import { cx } from '../../kit/class-names.ts';
 import { HoverCard } from '../../kit/hover-card.tsx';
-import type { RatingBar } from './round-spans.ts';
+import type { RatingBar } from './bar-spans.ts';
 
 const written = (value: number) => `${value > 0 ? '+' : value < 0 ? '−' : ''}${Math.abs(value * 100).toFixed(1)}`;
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Side } from '../../../shared/records/basics.ts';
 import type { BombMarker, ClutchMarker } from './markers.ts';
 import { roundEntries, roundResults, roundSummary, sideSwitches } from './round-entries.ts';
-import { clutchSpans, postPlantSpans, ratingBars } from './round-spans.ts';
+import { clutchSpans, postPlantSpans, ratingBars } from './bar-spans.ts';
 import { findTrades } from './trades.ts';
 
 const bar = { videoStartTime: 0, durationSeconds: 1000 };

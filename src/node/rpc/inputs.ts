@@ -1,4 +1,7 @@
+import { isAbsolute } from 'node:path';
 import { z } from 'zod';
+
+export const wholePath = z.string().refine(isAbsolute, 'a whole path');
 
 /** A small file's content; where only text travels, in base64. */
 export const fileBytes = z.union([

@@ -9,7 +9,7 @@ const twoDigits = (seconds: number) => String(seconds).padStart(2, '0');
 const minutesAndSeconds = (seconds: number) => `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`;
 
 /** What the game's own clock showed at a demo tick. Outside all rounds it is the time since the demo began. */
-export function roundClock(tick: number, rounds: readonly RoundTicks[], tickrate = 64) {
+export function gameClock(tick: number, rounds: readonly RoundTicks[], tickrate = 64) {
   const perSecond = tickrate > 0 ? tickrate : 64;
   const round =
     rounds.find(({ startTick, endTick }) => startTick <= tick && tick <= endTick + afterEndSeconds * perSecond) ??

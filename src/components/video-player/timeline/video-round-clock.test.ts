@@ -4,7 +4,7 @@ import type { DemoSync } from '../../../shared/records/demo-snapshot.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { clockDisplayAt } from '../../../shared/replay/round-clock.ts';
 import type { BombMarker } from './markers.ts';
-import { clockLabelAt, roundSpans } from './round-clock.ts';
+import { clockLabelAt, roundSpans } from './video-round-clock.ts';
 import { roundEntries } from './round-entries.ts';
 
 const tickrate = 10;

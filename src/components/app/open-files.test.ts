@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { OpenFiles } from './file-holds.ts';
+import { OpenFiles } from './open-files.ts';
 
 /** As much of a video element as a hold touches. */
 class FakeVideo extends EventTarget {
