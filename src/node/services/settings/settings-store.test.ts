@@ -89,6 +89,25 @@ test('with both files damaged, both are kept beside the new ones', async () => {
   expect(everyFile()).toContain('{"outputPath":"b"');
 });
 
+test('values that make no sense are left out, and stay in the old file', async () => {
+  const match = { id: 1, text: 'Mirage', droppable: false, data: { path: '/library/a.mkv' } };
+  const edited = {
+    startOnStartup: true,
+    outputPath: 5,
+    recordingPath: null,
+    videoTree: [null, match, { ...match, data: {} }],
+    protectedVideos: ['/library/a.mkv', {}],
+    demoJobs: 'none',
+  };
+  writeFileSync(path, JSON.stringify(edited));
+  const { store } = await startStore();
+  const usable = { startOnStartup: true, videoTree: [match], protectedVideos: ['/library/a.mkv'] };
+  expect(store.getSettings()).toEqual(usable);
+  await store.setSettings({ minimizeToTray: false });
+  expect(onDisk()).toEqual({ ...usable, minimizeToTray: false });
+  expect(everyFile()).toContain(JSON.stringify(edited));
+});
+
 test('a change that could not be written is taken back, later ones stay', async () => {
   const { store, announced } = await startStore();
   await store.setSettings({ outputPath: 'a' });

@@ -5,6 +5,7 @@ import { makeClientId, thisMachine } from './client-id.ts';
 import { type FoundSecret, secretsOfKey, separateSecrets } from './secret-places.ts';
 import { SecretStore, type Vault } from './secret-store.ts';
 import { StoredRecord } from './stored-record.ts';
+import { usableSettings } from './usable-settings.ts';
 
 /** `success` false means that nothing was stored; `error` is for the user. */
 export type SaveOutcome = { success: true } | { success: false; error: string };
@@ -104,6 +105,11 @@ type SettingsNeeds = Pick<Needs, 'appEvents' | 'log'> & {
 /** The store with its files and its secrets. Settings can be read at once; `start` needs the vault. */
 export function openSettings({ paths, vault, appEvents, log }: SettingsNeeds) {
   const secrets = new SecretStore({ record: new StoredRecord({ path: paths.secretsFile, log }), vault, log });
-  const record = new StoredRecord<Settings>({ path: paths.settingsFile, log, neverWritten: ['keptDemosCapGB'] });
+  const record = new StoredRecord<Settings>({
+    path: paths.settingsFile,
+    log,
+    neverWritten: ['keptDemosCapGB'],
+    usable: usableSettings,
+  });
   return { settings: new SettingsStore({ record, secrets, appEvents, log }), secrets };
 }

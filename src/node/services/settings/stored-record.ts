@@ -2,11 +2,13 @@ import { readFileSync } from 'node:fs';
 import { isMissingError } from '../storage/files/is-there.ts';
 import { setDamagedFileAside, writeFileSafely } from '../storage/files/write-file.ts';
 
-type Needs = {
+type Needs<T> = {
   path: string;
   log: { warn(message: string, ...details: unknown[]): void };
   /** Keys that live in memory only. */
   neverWritten?: readonly string[];
+  /** Leaves out what nobody could work with, or answers the same record. */
+  usable?(record: T): T;
 };
 
 type Change<T> = (record: T) => T;
@@ -33,9 +35,9 @@ export class StoredRecord<T extends object> {
   private nextWrite: Promise<void> | undefined;
   private lastWrite = Promise.resolve();
   private readonly damaged: string[] = [];
-  private readonly needs: Needs;
+  private readonly needs: Needs<T>;
 
-  constructor(needs: Needs) {
+  constructor(needs: Needs<T>) {
     this.needs = needs;
     const { path } = needs;
     const main = this.read(path);
@@ -66,11 +68,18 @@ export class StoredRecord<T extends object> {
   }
 
   private read(path: string): T | undefined {
+    const { log, usable = (record) => record } = this.needs;
     try {
-      return readRecord<T>(path);
+      const found = readRecord<T>(path);
+      const record = usable(found);
+      if (record !== found) {
+        log.warn(`Some values in ${path} make no sense and are left out`);
+        this.damaged.push(path);
+      }
+      return record;
     } catch (error) {
       if (isMissingError(error)) return undefined;
-      this.needs.log.warn(`Could not read ${path}:`, error);
+      log.warn(`Could not read ${path}:`, error);
       this.damaged.push(path);
       return undefined;
     }

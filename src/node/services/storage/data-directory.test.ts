@@ -52,6 +52,15 @@ async function reconcile(settings: Settings) {
 const data = 'Tolvanex Data';
 const jobOf = (path: string) => ({ videoPath: 'a.mkv', demoFilePath: join(place, path) }) as DemoJob;
 
+test('a folder that is no data directory stays as it is, whatever the settings say', async () => {
+  await write('new/match.mkv', 'documents/letter.txt');
+  for (const folder of ['new', 'documents']) {
+    const { settings } = await reconcile({ outputPath: join(place, 'new'), dataDirectory: join(place, folder) });
+    expect(await files()).toEqual(['documents/letter.txt', 'new/match.mkv']);
+    expect(settings.dataDirectory).toBe(join(place, 'new', data));
+  }
+});
+
 test('the data follows the library, with the demos that are queued', async () => {
   await write(`old/${data}/measures/a`, `old/${data}/demos/queued.dem.bz2`, `old/${data}/demos/orphan.dem`);
   const { settings, lines } = await reconcile({

@@ -24,7 +24,9 @@ export async function reconcileDataDirectory(needs: Needs) {
   const { settings, log } = needs;
   const { dataDirectory: former } = settings.getSettings();
   const { dataDirectory } = libraryPaths(settings.getSettings());
-  const isElsewhere = former !== undefined && !isSamePath(former, dataDirectory);
+  // Edited settings may name any folder, the library itself or the user's documents: those are not ours to move.
+  const isOurs = former !== undefined && isSamePath(basename(former), basename(dataDirectory));
+  const isElsewhere = isOurs && !isSamePath(former, dataDirectory);
   try {
     if (isElsewhere && (await isThere(former))) await followLibrary(former, dataDirectory, needs);
     await mkdir(dataDirectory, { recursive: true });
