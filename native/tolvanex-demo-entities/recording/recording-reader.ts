@@ -46,6 +46,8 @@ const readHere: ReadonlySet<number> = new Set([
 ]);
 
 const baselineTable = 'instancebaseline';
+/** Packets come at nearly every tick. */
+const longestStepTicks = 3840;
 
 /** Stretches of ticks in which the world could not be followed. */
 export type Gap = { fromTick: number; toTick: number; reason: string };
@@ -66,6 +68,7 @@ export class RecordingReader {
   private message = new Uint8Array(1 << 16);
   private serializers: ReadonlyMap<string, FieldInfo[]> = new Map();
   private lost: Gap | undefined;
+  private lastToldTick = -1;
 
   constructor(handlers: RecordingHandlers) {
     this.handlers = handlers;
@@ -85,8 +88,9 @@ export class RecordingReader {
     const file = new CommandFile(path);
     try {
       for (let command = file.next(); command && command.kind !== commandKinds.stop; command = file.next()) {
-        if (command.tick !== this.tick) this.endTick();
-        this.tick = command.tick;
+        const tick = this.tickOf(command);
+        if (tick !== this.tick) this.endTick();
+        this.tick = tick;
         // Most of what is not read here is large: leave it packed.
         if (this.needs(command.kind)) this.readOrLose(command);
         this.entities.announce();
@@ -95,6 +99,14 @@ export class RecordingReader {
     } finally {
       file.close();
     }
+  }
+
+  /** One damaged number would stretch the match over months: a leap counts once the next command confirms it. */
+  private tickOf({ tick }: Command): number {
+    const follows = (before: number) => tick >= before && tick <= before + longestStepTicks;
+    const isTrusted = follows(this.tick) || follows(this.lastToldTick);
+    this.lastToldTick = tick;
+    return isTrusted ? tick : this.tick;
   }
 
   private needs(kind: number): boolean {
@@ -178,6 +190,8 @@ export class RecordingReader {
       const type = bits.bitVarint();
       const size = bits.varint();
       if (readHere.has(type) || this.handlers.wantedMessages?.has(type)) {
+        // Before there is memory for it: damage may ask for gigabytes.
+        if (size * 8 > bits.end - bits.pos) throw new Error('data ends inside a message');
         if (size > this.message.length) this.message = new Uint8Array(size * 2);
         bits.copyTo(this.message, size * 8);
         this.readOne(type, this.message.subarray(0, size));

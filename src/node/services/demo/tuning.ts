@@ -17,6 +17,9 @@ export const deferRecheckMs = 30 * second;
 export const mostRetries = 8;
 export const retryDelayMs = { base: minute, cap: hour };
 
+/** Unpacked. Whatever claims to be larger was made to fill the drive that Steam records to. */
+export const largestDemoBytes = 4 * 2 ** 30;
+
 /** A demo whose match time is known belongs only to a recording that ended this close to it. */
 export const linkWindowMs = 6 * hour;
 

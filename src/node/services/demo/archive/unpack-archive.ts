@@ -6,11 +6,11 @@ import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import { type Entry, openPromise, type ZipFile } from 'yauzl';
 import { replaceFile } from '../../storage/files/write-file.ts';
+import { largestDemoBytes } from '../tuning.ts';
 import type { ImportedArchive } from './import-archives.ts';
 import { SafeNames } from './safe-name.ts';
 
 export const mostDemos = 10_000;
-const largestDemoBytes = 4 * 2 ** 30;
 const largestTotalBytes = 20 * 2 ** 30;
 
 export type Destination = {

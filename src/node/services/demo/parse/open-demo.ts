@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import * as zlib from 'node:zlib';
 import { replaceFile } from '../../storage/files/write-file.ts';
+import { largestDemoBytes } from '../tuning.ts';
 import { unpackBzip } from './unpack-bzip.ts';
 
 export type OpenedDemo = {
@@ -17,7 +18,7 @@ export type OpenedDemo = {
 const missingZstandard = "This version can't open .dem.zst files. Update Tolvanex or extract the .dem first.";
 
 /** A demo as a plain `.dem`. What is packed is unpacked into `folder`, or into a temporary one. */
-export async function openLocalDemo(path: string, folder?: string): Promise<OpenedDemo> {
+export async function openLocalDemo(path: string, folder?: string, mostBytes = largestDemoBytes): Promise<OpenedDemo> {
   const [, packing] = /\.dem\.(gz|zst)$/i.exec(path) ?? [];
   if (!packing) return { demoPath: path, isCopy: false, cleanup: async () => {} };
   const isZstandard = packing.toLowerCase() === 'zst';
@@ -31,6 +32,14 @@ export async function openLocalDemo(path: string, folder?: string): Promise<Open
     await pipeline(
       createReadStream(path),
       isZstandard ? zlib.createZstdDecompress() : zlib.createGunzip(),
+      async function* (chunks: AsyncIterable<Buffer>) {
+        let bytes = 0;
+        for await (const chunk of chunks) {
+          bytes += chunk.length;
+          if (bytes > mostBytes) throw new Error('The compressed demo is too large to unpack');
+          yield chunk;
+        }
+      },
       createWriteStream(demoPath, { flags: 'wx' }),
     );
   } catch (error) {
