@@ -10,7 +10,7 @@ import { serveMediaFiles } from './services/library/media-files/media-file-serve
 import { sightLineBridge } from './services/mapcontrol/sight-line-bridge.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
 import { watchFirstConnection } from './services/startup/first-connection.ts';
-import { serveWindowFiles } from './window-files.ts';
+import { serveWindowFiles } from './window/window-files.ts';
 import { serveTeamStream } from './services/team/online-rooms.ts';
 import { createDeepLinkRouter } from './window/deep-links.ts';
 import { MainWindow } from './window/main-window.ts';

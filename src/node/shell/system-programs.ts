@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname } from 'node:path';
 import { promisify } from 'node:util';
-import { explorer, openAddress, powerShell } from '../windows-programs.ts';
+import { explorer, openAddress, powerShell } from '../processes/windows-programs.ts';
 
 type Start = [program: string, args: string[]];
 

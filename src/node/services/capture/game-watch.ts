@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AppEvents } from '../../app-events.ts';
-import { isAlive } from '../../is-alive.ts';
+import { isAlive } from '../../processes/is-alive.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { Diagnostics } from '../logging/diagnostics.ts';

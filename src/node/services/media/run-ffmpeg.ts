@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
-import { lowerPriority } from '../../lower-priority.ts';
+import { lowerPriority } from '../../processes/lower-priority.ts';
 import { createProgressReader, type FfmpegProgress } from './ffmpeg-progress.ts';
-import { resumeProcess, suspendProcess } from './suspend-process.ts';
+import { resumeProcess, suspendProcess } from '../../processes/suspend-process.ts';
 import { type TimeLimits, watchTime } from './time-limits.ts';
 import { errorTextLength } from './tuning.ts';
 

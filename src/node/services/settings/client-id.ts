@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { homedir, hostname, userInfo } from 'node:os';
-import { runProgram } from '../../windows-programs.ts';
+import { runProgram } from '../../processes/windows-programs.ts';
 
 type Machine = { host: string; user: string; platform: string; architecture: string; home: string };
 

@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { serveWindowFiles } from '../../window-files.ts';
+import { serveWindowFiles } from '../../window/window-files.ts';
 import { GuardedServer } from './guarded-server.ts';
 import { KeptFiles, safeFileName } from './kept-files.ts';
 

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { win32 } from 'node:path';
-import { powerShellText, runPowerShell, runProgram } from '../../../windows-programs.ts';
+import { powerShellText, runPowerShell, runProgram } from '../../../processes/windows-programs.ts';
 import type { ProcessScan } from './process-watcher.ts';
 
 const windows = process.platform === 'win32';

@@ -1,4 +1,4 @@
-import { powerShellText, runPowerShell, type RunProgram, runProgram } from '../../../windows-programs.ts';
+import { powerShellText, runPowerShell, type RunProgram, runProgram } from '../../../processes/windows-programs.ts';
 
 /** The first value of the Windows registry that `accepts` takes; nothing on other systems. */
 export type ReadRegistry = (

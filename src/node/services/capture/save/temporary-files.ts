@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { isAlive } from '../../../is-alive.ts';
+import { isAlive } from '../../../processes/is-alive.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 
 /** Where a save without pinned chunks copies a stream to. The name tells when, and by which process. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { runWorker } from '../run-worker.ts';
+import { runWorker } from '../../../processes/run-worker.ts';
 
 export type ArchiveRequest = {
   id: number;

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import { startWorker } from '../../../ask-worker.ts';
+import { startWorker } from '../../../processes/start-worker.ts';
 import type { QueryAnswer, QueryName, QueryOptions, QueryReply, QueryRequest } from './artifact-queries.ts';
 
 type Needs = { warn(...line: unknown[]): void };

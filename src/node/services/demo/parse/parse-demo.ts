@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
-import { runWorker } from '../run-worker.ts';
+import { runWorker } from '../../../processes/run-worker.ts';
 import { newWorkFolder } from './work-folder.ts';
 
 export type ParseRequest = {

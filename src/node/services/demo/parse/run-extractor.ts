@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { findNativeProgram } from '../../../native-program.ts';
+import { findNativeProgram } from '../../../processes/native-program.ts';
 
 /** The tables hold every eighth tick; what needs more has tables of its own. */
 const tickStep = 8;

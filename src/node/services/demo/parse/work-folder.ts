@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { isAlive } from '../../../is-alive.ts';
+import { isAlive } from '../../../processes/is-alive.ts';
 
 /** For one demo: unpacked, it may take a gigabyte. */
 export const newWorkFolder = () => join(tmpdir(), `tolvanex-local-demo-${process.pid}-${randomUUID()}`);

@@ -5,7 +5,7 @@ import { type KeptVideo, keptVideo } from '../../../../shared/library/kept-video
 import { newestFirst } from '../../../../shared/library/list-updates.ts';
 import { matchEndings, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { VideoTreeNode } from '../../../../shared/records/library.ts';
-import { askWorker } from '../../../ask-worker.ts';
+import { askWorker } from '../../../processes/ask-worker.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import { isMissingError } from '../../storage/files/is-there.ts';
 import { statAll } from '../../storage/files/stat-all.ts';

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { askWorker } from '../../../ask-worker.ts';
+import { askWorker } from '../../../processes/ask-worker.ts';
 import { pathKey } from '../../storage/files/compare-paths.ts';
 import { frameTimesInMemory, frameTimesOnDisk } from '../tuning.ts';
 import { loadFrameTimes, saveFrameTimes, type VideoStamp } from './frame-times-file.ts';

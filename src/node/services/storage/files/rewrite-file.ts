@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { open, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { isAlive } from '../../../is-alive.ts';
+import { isAlive } from '../../../processes/is-alive.ts';
 import { pathKey } from './compare-paths.ts';
 import { withFileLocked } from './file-lock.ts';
 import { replaceFile } from './write-file.ts';

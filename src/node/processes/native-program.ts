@@ -20,7 +20,7 @@ export function findNativeProgram(name: string, variable: string): ProgramComman
 function placesOf(name: string): string[] {
   const here = import.meta.dirname;
   // From the sources, the program's sources run too: nothing needs to be built for a test.
-  if (extname(import.meta.filename) === '.ts') return [join(here, '../../native', name, 'main.ts')];
+  if (extname(import.meta.filename) === '.ts') return [join(here, '../../../native', name, 'main.ts')];
   // Only Electron has one.
   const { resourcesPath } = process as { resourcesPath?: string };
   const folders = [

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { startWorker } from '../../ask-worker.ts';
+import { startWorker } from './start-worker.ts';
 
 export type WorkerOutcome<Answer> =
   | { kind: 'answer'; answer: Answer }

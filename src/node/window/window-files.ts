@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { extname, join, sep } from 'node:path';
 import { Readable } from 'node:stream';
-import type { MediaHandler } from './shell/desktop-shell.ts';
+import type { MediaHandler } from '../shell/desktop-shell.ts';
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

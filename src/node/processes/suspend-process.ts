@@ -1,4 +1,4 @@
-import { runPowerShell, runProgram } from '../../windows-programs.ts';
+import { runPowerShell, runProgram } from './windows-programs.ts';
 
 /** Each answers whether the process took it. */
 export const suspendProcess = (pid: number) => signalOrCall(pid, 'SIGSTOP', 'NtSuspendProcess');
