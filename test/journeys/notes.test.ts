@@ -228,6 +228,8 @@ journey('a note that cannot be written stays in the list until it can', async ({
 
 journey('a comment is pinned on the map, changed and answered', async ({ pc, app }) => {
   const { page, notes } = await openMatch(pc, app, 40);
+  await page.getByRole('button', { name: '1×' }).click();
+  await page.keyboard.press('Escape');
   await page.getByRole('radio', { name: '2D', exact: true }).click();
   const board = (await page.getByRole('region', { name: '2D board' }).boundingBox())!;
   const spot = { x: board.x + board.width / 2, y: board.y + board.height / 2 };
@@ -241,6 +243,8 @@ journey('a comment is pinned on the map, changed and answered', async ({ pc, app
   await page.getByRole('textbox', { name: 'Comment' }).fill('Hold here');
   await page.keyboard.press('Control+Enter');
   await expect.poll(notes).toMatchObject([{ content: 'Hold here', snapshot: { kind: 'positions' } }]);
+  // The next key is for the match, not for the menu that was open before.
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BODY');
   const { x, y, strokes } = notes()[0]!.pin!;
   // The pin stands where the line ends.
   expect(strokes[0]?.points.slice(-2).map((at) => at.toFixed(2))).toEqual([x.toFixed(2), y.toFixed(2)]);

@@ -47,7 +47,9 @@ export function Popover(props: PopoverProps) {
             aria-label={label}
             finalFocus={() => {
               if (closedOutside.current) return false;
-              return anchor instanceof HTMLElement ? anchor : true;
+              if (!anchor || anchor instanceof HTMLElement) return anchor ?? true;
+              // From a mere place, the button of the last menu would get the focus, and every key that follows.
+              return false;
             }}
             className={`${popupLook} max-h-(--available-height) overflow-auto ${className}`}
           >
