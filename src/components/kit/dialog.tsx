@@ -35,7 +35,7 @@ export function Dialog({ title, open, onClose, children, actions, className = ''
           className={`${dialogLook} ${className}`}
         >
           <div className="mb-3 flex items-center">
-            <Base.Title className="min-w-0 flex-1 text-title">{title}</Base.Title>
+            <Base.Title className="min-w-0 flex-1 text-title wrap-anywhere">{title}</Base.Title>
             <Base.Close render={<IconButton icon={XIcon} label="Close" size="small" className="-mr-1" />} />
           </div>
           <div className="min-h-0 flex-1 overflow-auto">{children}</div>
@@ -75,8 +75,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       <AlertDialog.Portal className={popupClass}>
         <AlertDialog.Backdrop className={backdropLook} />
         <AlertDialog.Popup initialFocus={main} className={dialogLook}>
-          <AlertDialog.Title className="text-title">{title}</AlertDialog.Title>
-          <AlertDialog.Description className="mt-1.5 mb-4 text-base text-muted-foreground">
+          <AlertDialog.Title className="text-title wrap-anywhere">{title}</AlertDialog.Title>
+          <AlertDialog.Description className="mt-1.5 mb-4 text-base wrap-anywhere text-muted-foreground">
             {children}
           </AlertDialog.Description>
           <div className="flex items-center gap-2">

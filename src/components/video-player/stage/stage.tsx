@@ -10,9 +10,11 @@ import { PenOnStage } from '../pen/pen-on-stage.tsx';
 import { PinTool } from '../notes/pin/pin-tool.tsx';
 import { PinnedNotes } from '../notes/pin/pinned-notes.tsx';
 import { ListPinButton } from '../../library/list/list-pin.tsx';
+import { matchNameOf } from '../../library/triage/match-triage.ts';
 import { ReviewTriage } from '../../library/triage/review-triage.tsx';
 import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
+import { useSetting } from '../../settings/settings.ts';
 import { useThemePalette } from '../../theme/theme-palettes.ts';
 import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
@@ -21,13 +23,17 @@ import { PictureBox } from './picture-box.tsx';
 import { ScrubbingIndicator } from './scrubbing-indicator.tsx';
 
 function MatchHeader({ match }: { match: LibraryVideo }) {
-  const { metadata, name, created } = match;
+  const { metadata, created } = match;
+  // The user's names are part of it.
+  useSetting('videoTree');
+  const name = matchNameOf(match);
+  const map = metadata.mapName && mapDisplayName(metadata.mapName);
   const score = readMatchScore(metadata);
   return (
     <header className="absolute inset-x-0 top-0 flex h-10 items-center gap-2 pr-2 pl-1.5">
       <ListPinButton />
-      <h1 className="flex items-baseline gap-2">
-        <span className="text-title">{metadata.mapName ? mapDisplayName(metadata.mapName) : name}</span>
+      <h1 className="flex min-w-0 items-baseline gap-2 whitespace-nowrap">
+        <span className="truncate text-title">{name}</span>
         {score && (
           <span
             className={cx(
@@ -39,6 +45,7 @@ function MatchHeader({ match }: { match: LibraryVideo }) {
             {score.playerScore}–{score.opponentScore}
           </span>
         )}
+        {map && map !== name && <span className="text-muted-foreground">{map}</span>}
         <span className="text-muted-foreground">{formatDate(metadata.timestamp || created)}</span>
       </h1>
       <span className="flex-1" />
