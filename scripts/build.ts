@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { root, runTool, toStandardError } from './setup.js';
+import { doOnce, root, runTool, toStandardError } from './setup.js';
 
 const builtStamp = join(root, 'dist', '.built');
 
@@ -19,8 +19,10 @@ function sourceStamp() {
 /** Builds the app into `dist`, unless nothing has changed since. */
 export default function build() {
   const stamp = sourceStamp();
-  if (existsSync(builtStamp) && readFileSync(builtStamp, 'utf8') === stamp) return;
-  runTool('vite', ['build', '--app'], toStandardError);
-  mkdirSync(dirname(builtStamp), { recursive: true });
-  writeFileSync(builtStamp, stamp);
+  const isBuilt = () => existsSync(builtStamp) && readFileSync(builtStamp, 'utf8') === stamp;
+  doOnce(isBuilt, () => {
+    runTool('vite', ['build', '--app'], toStandardError);
+    mkdirSync(dirname(builtStamp), { recursive: true });
+    writeFileSync(builtStamp, stamp);
+  });
 }

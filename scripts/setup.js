@@ -1,6 +1,6 @@
 // Runs on whatever Node the machine has, before any package is there: plain JavaScript, no imports from npm.
 import { spawn, spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, lstatSync, readFileSync, statSync } from 'node:fs';
+import { copyFileSync, existsSync, lstatSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -49,18 +49,59 @@ export function become(program, args) {
 
 const changedMs = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
-export function installPackages() {
-  // A linked folder is looked after where it lies.
-  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  if (existsSync(installedLock) && readFileSync(lock).equals(readFileSync(installedLock))) return;
-  // Installed by hand since the lock file last changed.
-  if (changedMs(join(modules, '.package-lock.json')) > changedMs(lock)) return;
-  console.error('Installing packages…');
-  // On Windows npm is a script, which only a shell starts; the arguments are fixed.
-  const shell = process.platform === 'win32';
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { ...toStandardError, shell });
-  copyFileSync(lock, installedLock);
+const busyFile = join(root, 'tmp', 'setup.pid');
+
+/** Whether the program that is at work here still runs: one that was killed leaves its file behind. */
+function isBusy() {
+  try {
+    const id = Number(readFileSync(busyFile, 'utf8'));
+    // It has only just begun to write.
+    if (!id) return Date.now() - changedMs(busyFile) < 1000;
+    return process.kill(id, 0);
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
 }
+
+/** Two starts at once would install and build over each other: the later one waits for the earlier. */
+export function doOnce(isDone, work) {
+  if (isDone()) return;
+  mkdirSync(join(root, 'tmp'), { recursive: true });
+  for (let waits = 0; ; waits++) {
+    try {
+      writeFileSync(busyFile, String(process.pid), { flag: 'wx' });
+      break;
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+    }
+    if (!isBusy()) rmSync(busyFile, { force: true });
+    else if (waits === 0) console.error('Another start is at work here. Waiting for it…');
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+  }
+  const leave = () => rmSync(busyFile, { force: true });
+  // A step that fails ends this process at once.
+  process.once('exit', leave);
+  if (!isDone()) work();
+  process.off('exit', leave);
+  leave();
+}
+
+function arePackagesInstalled() {
+  // A linked folder is looked after where it lies.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return true;
+  if (existsSync(installedLock) && readFileSync(lock).equals(readFileSync(installedLock))) return true;
+  // Installed by hand since the lock file last changed.
+  return changedMs(join(modules, '.package-lock.json')) > changedMs(lock);
+}
+
+export const installPackages = () =>
+  doOnce(arePackagesInstalled, () => {
+    console.error('Installing packages…');
+    // On Windows npm is a script, which only a shell starts; the arguments are fixed.
+    const shell = process.platform === 'win32';
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { ...toStandardError, shell });
+    copyFileSync(lock, installedLock);
+  });
 
 const onPath = (names) =>
   (process.env.PATH ?? '').split(delimiter).some((folder) => names.some((name) => existsSync(join(folder, name))));
