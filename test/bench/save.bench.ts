@@ -51,7 +51,7 @@ const saver = new MatchSaver({
   library: () => library,
   heldMatches: join(folder, 'held'),
   pendingSaves: join(folder, 'pending'),
-  startOf: async ({ gameStartTime }) => gameStartTime,
+  timesOf: async ({ gameStartTime, gameEndTime }) => ({ gameStartTime, gameEndTime }),
   findRecording: async ({ gameStartTime, gameEndTime }) =>
     clipsCovering(await listRecordingClips(root), gameStartTime, gameEndTime).map(({ dir }) => dir),
   reconcileEvents: async () => {},

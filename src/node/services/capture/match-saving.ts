@@ -80,7 +80,7 @@ export class MatchSaving {
       progress: this.progress,
       isGameRunning,
       library,
-      startOf: (match, eventsPath) => this.missedMatches.startOf(match, eventsPath),
+      timesOf: (match, eventsPath) => this.missedMatches.timesOf(match, eventsPath),
       findRecording: (match) => this.recordings.findRecording(match),
       onSaved: async ({ id, session, held }) => {
         this.dismissFailedSaves([id]);
@@ -112,7 +112,8 @@ export class MatchSaving {
       isLibraryThere: () => isFolder(library()),
       skippedWindows: () => readSkippedWindows(folders().skippedWindows),
       eventsFolder: paths.capture,
-      isInLiveMatch: () => gameState.isInLiveMatch(),
+      // A match that the last run of the app has followed may go on, though no post has told yet.
+      isInLiveMatch: () => gameState.isInLiveMatch() || gameState.getState().gameStartTime !== null,
     });
   }
 

@@ -84,8 +84,8 @@ export const closedGameWaitMs = 5 * second;
 
 /** An app that was gone for no longer than this goes on with the match that it followed. */
 export const resumeWithinMs = 10 * minute;
-/** After this much time even the same map with a higher score is another match. */
-export const longestMatchMs = 100 * minute;
+/** After that, only as many more as its new rounds can have taken. */
+export const longestRoundMs = 3 * minute;
 
 /** A match goes on for a while after the last event that the app has seen. */
 export const unseenEndMs = 15 * second;

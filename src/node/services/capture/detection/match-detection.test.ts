@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MatchScript } from '../../../../../test/pretend/match-script.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
+import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { createAppEvents } from '../../../app-events.ts';
 import { GameStateStore } from '../../game/game-state-store.ts';
@@ -99,6 +100,16 @@ test.each<{ name: string; match: MatchScript; state: Partial<GameState>; ignored
     match: script().warmup().your({ money: 60_000 }).freezeTime(),
     state: { gameStartTime: null, onPracticeServer: true },
   },
+  {
+    name: 'no practice server whose player has no team yet',
+    match: withoutState(script().warmup().your({ money: 60_000 }).freezeTime()),
+    state: { gameStartTime: null, onPracticeServer: true },
+  },
+  {
+    name: 'a match after a warm-up with money for practice',
+    match: script().warmup().your({ money: 60_000 }).wait(9).your({ money: 800 }).freezeTime(),
+    state: { gameStartTime: startMs + 9000, onPracticeServer: false },
+  },
   { name: 'no ignored session', match: script().freezeTime(), ignored: true, state: { gameStartTime: null } },
 ])('$name starts a match', async ({ match, ignored, state }) => {
   const { play, gameState } = setUp({ ignored });
@@ -143,6 +154,17 @@ test.each<{ name: string; match: MatchScript; saves?: number; verdict?: string; 
     saves: 1,
   },
   {
+    name: 'a match that was given up early is none of the next one’s',
+    match: loading(ofOneRound(script()).gameOver()).wait(9).restart(),
+    saves: 1,
+  },
+  {
+    name: 'a server that turns out to be for practice has no match, and none to recover',
+    match: ofOneRound(script()).your({ money: 60_000 }).wait(600).menu(),
+    saves: 1,
+    window: { startMs: startMs + 90_000, endMs: startMs + 690_000 },
+  },
+  {
     name: 'a post without scores takes no points away',
     match: withoutScores(ofOneRound(script()).wait(1).freezeTime()).menu(),
     saves: 1,
@@ -169,6 +191,20 @@ function withoutScores(match: MatchScript) {
   const last = match.posts.at(-1);
   const { mode, name, phase } = last?.payload.map ?? {};
   if (last) last.payload = { ...last.payload, map: { mode, name, phase } as typeof last.payload.map };
+  return match;
+}
+
+/** A player who hasn't joined a team yet. */
+function withoutState(match: MatchScript) {
+  const last = match.posts.at(-1);
+  if (last) last.payload.player = { ...last.payload.player, state: undefined };
+  return match;
+}
+
+/** The server goes on to its next map. */
+function loading(match: MatchScript) {
+  const { atMs, payload } = match.posts.at(-1)!;
+  match.posts.push({ atMs, payload: { ...payload, map: undefined, round: undefined } });
   return match;
 }
 
@@ -234,7 +270,7 @@ const cutOff = (lastSeenMs: number): Sidecar => ({
 
 test.each([
   { name: 'shortly after', awayMs: 20_000, wonBefore: 6 },
-  { name: 'long after, when it is further on,', awayMs: 1_200_000, wonBefore: 6 },
+  { name: 'long after, when it is further on,', awayMs: 1_200_000, wonBefore: 12 },
 ])('$name a crash of the app the match goes on', async ({ awayMs, wonBefore }) => {
   const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - awayMs) });
   await detection.start();
@@ -245,15 +281,37 @@ test.each([
   expect(saved).toMatchObject([{ gameStartTime: startMs - 600_000, gameEndTime: startMs + 90_000 }]);
 });
 
-test('a match that a crash cut off ends when the next one on the same map goes on', async () => {
-  const { play, saved, detection, gameState } = setUp({ left: cutOff(startMs - 300_000) });
+test.each<{ name: string; awayMs: number; wonBefore?: number; options?: object; saves: number }>([
+  { name: 'the next one on the same map', awayMs: 300_000, saves: 1 },
+  { name: 'one that was won otherwise', awayMs: 300_000, wonBefore: 9, saves: 1 },
+  { name: 'a later one that was won otherwise', awayMs: 1_200_000, wonBefore: 12, saves: 0 },
+  { name: 'one that is hardly further on after a long time', awayMs: 1_800_000, wonBefore: 6, saves: 0 },
+  { name: 'another game on the same map', awayMs: 1_200_000, wonBefore: 12, options: { mode: 'casual' }, saves: 0 },
+])('a match that a crash cut off is not taken for $name', async ({ awayMs, wonBefore = 0, options, saves }) => {
+  const lastSeenMs = startMs - awayMs;
+  const left = cutOff(lastSeenMs);
+  if (wonBefore > 6) left.events.push(lostRound);
+  const { play, saved, detection, gameState } = setUp({ left });
   await detection.start();
-  const next = ofOneRound(script()).freezeTime();
+  const next = ofOneRound(script(options)).freezeTime();
   next.posts.splice(0, 2);
+  for (const { payload } of next.posts) if (payload.map) payload.map.team_ct.score += wonBefore;
   await play(next);
-  expect(saved).toMatchObject([{ gameStartTime: startMs - 600_000, ctScore: 4, tScore: 2 }]);
-  expect(gameState.getState()).toMatchObject({ ctScore: 1, tScore: 0 });
+  // Steam's timeline knows when it ended after that.
+  const cut = { gameStartTime: startMs - 600_000, lastSeenMs, ctScore: 4, tScore: 2 };
+  expect(saved).toMatchObject(saves ? [cut] : []);
+  expect(gameState.getState().gameStartTime).not.toBe(cut.gameStartTime);
 });
+
+const lostRound: MatchEvent = {
+  type: 'roundEnd',
+  timestamp: startMs - 500_000,
+  round: 1,
+  winTeam: 'T',
+  winReason: 't_win_bomb',
+  ctScore: 0,
+  tScore: 1,
+};
 
 test.each([
   { name: 'ends when the game has closed meanwhile', awayMs: 20_000, saves: 1 },

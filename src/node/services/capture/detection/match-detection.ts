@@ -1,5 +1,6 @@
 import type { GameMode } from '../../../../shared/records/basics.ts';
 import type { GameState, SessionIgnoreStatus } from '../../../../shared/records/game-state.ts';
+import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { AppLog } from '../../logging/app-log.ts';
 import type { EventsFile } from '../live-events/events-file.ts';
 import type { LiveEvents } from '../live-events/live-events.ts';
@@ -9,7 +10,7 @@ import type { EndedMatch } from '../save/match-saver.ts';
 import type { ServerSight, TimeWindow } from '../session-ignore.ts';
 import {
   closedGameWaitMs,
-  longestMatchMs,
+  longestRoundMs,
   mostMatchMoney,
   mostTrialPoints,
   resumeWithinMs,
@@ -41,6 +42,9 @@ export class MatchDetection {
   private lastMapPhase: string | undefined;
   /** A match of an earlier run was last seen then; whether it still goes on, the game has to show. */
   private resumedFromMs: number | undefined;
+  private practiceSinceMs = 0;
+  /** When the last run of the app saw its match, until this one does. */
+  private lastSeenMs: number | undefined;
   private closingTimer: NodeJS.Timeout | undefined;
   private readonly needs: Needs;
 
@@ -59,7 +63,7 @@ export class MatchDetection {
     liveEvents.resume(record);
     const standing = { ctScore, tScore, playerTeam, playerSteamId, gameEvents };
     gameState.setState({ map: mapName || null, gameMode, gameStartTime, ...standing });
-    this.resumedFromMs = timestamp;
+    this.resumedFromMs = this.lastSeenMs = timestamp;
   }
 
   /** A match that waits for its end is saved now, or at least noted for the next launch. */
@@ -71,23 +75,30 @@ export class MatchDetection {
     const { gameState, sessionIgnore, liveEvents } = this.needs;
     const { map, round, player } = post;
     this.checkResumed(atMs, post);
-    const practice = (player?.state?.money ?? 0) > mostMatchMoney;
+    const money = player?.state?.money;
+    const showsPractice = money !== undefined && money > mostMatchMoney;
+    // Whoever hasn't joined a team yet has no money to show.
+    const practice = showsPractice || (money === undefined && gameState.getState().onPracticeServer);
     const isRound = round?.phase === 'freezetime' || round?.phase === 'live';
     const gameMode = modes[map?.mode ?? ''];
     const startsMatch = isRound && gameMode !== undefined && map?.phase !== 'warmup' && !practice && !isWatching(post);
     const allowed = sessionIgnore.allowsMatch({ map: map?.name, practice, startsMatch }, atMs);
-    this.noteServer(map?.name !== undefined, practice);
     this.logChange(post, practice);
 
-    if (this.isRunning() && this.isOtherMatch(post)) this.end(atMs);
+    const isPracticeRound = showsPractice && map?.phase !== 'warmup';
+    if (this.isRunning() && (isPracticeRound || this.isOtherMatch(post))) this.end(atMs);
     const { gameStartTime } = gameState.getState();
     if (startsMatch) {
       if (gameStartTime === null && allowed) this.begin(post, gameMode, atMs);
     } else if (player?.activity === 'menu' && !map?.mode && round?.phase !== 'live' && this.isRunning()) {
       this.end(atMs);
     }
-    this.lastMapPhase = map?.phase;
-    if (this.isRunning()) liveEvents.see(post, atMs);
+    this.noteServer(map?.name !== undefined, practice, atMs);
+    // While the next map loads, the game tells nothing.
+    this.lastMapPhase = map?.phase ?? this.lastMapPhase;
+    if (!this.isRunning()) return;
+    this.lastSeenMs = undefined;
+    liveEvents.see(post, atMs);
   }
 
   /** The game isn't open at the app's start: the match of the last run is over. */
@@ -98,7 +109,7 @@ export class MatchDetection {
   gameClosed() {
     const { gameState, now, log } = this.needs;
     this.checkResumed(now());
-    gameState.setState({ onGameServer: false, onPracticeServer: false });
+    this.noteServer(false, false, now());
     if (!this.isRunning()) return;
     gameState.setState({ gameEndTime: now() });
     log.info('Game ended (CS2 closed), triggering extraction after delay');
@@ -117,7 +128,8 @@ export class MatchDetection {
     const isNext = this.lastMapPhase === 'gameover' && (map.phase === 'warmup' || map.phase === 'live');
     // Teams play the same map again after a restart: what was more than a knife round is a match of its own.
     const startsOver = map.round === 0 && map.team_ct?.score === 0 && map.team_t?.score === 0;
-    return isNext || (startsOver && pointsOf(known) > mostTrialPoints) || map.name !== known.map;
+    const isElsewhere = map.name !== known.map || isOtherMode(map.mode, known.gameMode);
+    return isNext || (startsOver && pointsOf(known) > mostTrialPoints) || isElsewhere;
   }
 
   private begin({ map, round, provider }: GamePost, gameMode: GameMode, atMs: number) {
@@ -163,7 +175,8 @@ export class MatchDetection {
     capture('MATCH_ENDED', { map, game_mode: gameMode, duration_ms: durationMs });
     const snapshot = eventsFile.takeSnapshot(gameEndTime);
     gameState.clearState();
-    const match = { gameStartTime, gameEndTime, map, gameMode, ctScore, tScore, playerTeam, playerSteamId };
+    const { lastSeenMs } = this;
+    const match = { gameStartTime, gameEndTime, lastSeenMs, map, gameMode, ctScore, tScore, playerTeam, playerSteamId };
     try {
       await save(match, await snapshot);
     } catch (error) {
@@ -190,10 +203,13 @@ export class MatchDetection {
     const { map } = known;
     const points = pointsOf(known);
     const pointsNow = post ? pointsOf(scoreOf(post, known)) : points;
-    const isFurtherOn = post?.map?.name === map && pointsNow >= Math.max(1, points);
-    if (awayMs <= resumeWithinMs || (isFurtherOn && awayMs <= longestMatchMs)) {
-      // The next one on the same map has begun meanwhile.
-      if (pointsNow < points && points > mostTrialPoints) return this.end(atMs);
+    const isSamePlace = post?.map?.name === map && !isOtherMode(post?.map?.mode, known.gameMode);
+    const newRoundsMs = isSamePlace ? Math.max(0, pointsNow - points) * longestRoundMs : 0;
+    // The next one on the same map has begun meanwhile, or somebody watches a demo.
+    const startedOver = pointsNow < points && points > mostTrialPoints;
+    const isOther = post !== undefined && (startedOver || isWatching(post) || hasOtherRounds(post, known.gameEvents));
+    if (awayMs <= resumeWithinMs || (!isOther && awayMs <= resumeWithinMs + newRoundsMs)) {
+      if (isOther) return this.end(atMs);
       log.info(`Going on with the match on ${map} after ${Math.round(awayMs / 1000)} s without the app`);
       return;
     }
@@ -204,15 +220,18 @@ export class MatchDetection {
     void eventsFile.takeSnapshot(lastSeenMs + unseenEndMs);
   }
 
-  private noteServer(onGameServer: boolean, practice: boolean) {
+  private noteServer(onGameServer: boolean, practice: boolean, atMs: number) {
     const { gameState, log } = this.needs;
     const before = gameState.getState();
-    const onPracticeServer = onGameServer && (practice || before.onPracticeServer);
+    // The warm-up before a match may be as rich as practice.
+    const onPracticeServer = onGameServer && !this.isRunning() && (practice || before.onPracticeServer);
     if (onGameServer === before.onGameServer && onPracticeServer === before.onPracticeServer) return;
-    if (onPracticeServer && !before.onPracticeServer) {
-      log.info('Practice server detected: heavy background work stays enabled');
-    }
     gameState.setState({ onGameServer, onPracticeServer });
+    if (onPracticeServer === before.onPracticeServer) return;
+    if (onPracticeServer) {
+      log.info('Practice server detected: heavy background work stays enabled');
+      this.practiceSinceMs = atMs;
+    } else void this.skip({ startMs: this.practiceSinceMs, endMs: atMs });
   }
 
   private logChange({ map, round, player }: GamePost, practiceMoney: boolean) {
@@ -234,6 +253,17 @@ export class MatchDetection {
     this.lastShown = shown;
     log.info('Match detection state changed:', shown);
   }
+}
+
+const isOtherMode = (mode: string | undefined, known: GameMode | null) =>
+  mode !== undefined && known !== null && modes[mode] !== known;
+
+/** The game keeps who won each round of a match, and how. */
+function hasOtherRounds({ map }: GamePost, events: readonly MatchEvent[]) {
+  const known = new Map(events.flatMap((event) => (event.type === 'roundEnd' ? [[event.round, event.winReason]] : [])));
+  return Object.entries(map?.round_wins ?? {}).some(
+    ([round, reason]) => reason !== undefined && (known.get(Number(round)) ?? reason) !== reason,
+  );
 }
 
 /** A spectator, or somebody who watches a demo: the game shows them all players, and a view that isn't theirs. */

@@ -35,8 +35,8 @@ export function combatEvents(sight: RoundSight, killWeapon: KillWeapon): MatchEv
   }
 
   // Only the dead see through a team mate's eyes.
-  const sees = post.player?.steamid;
-  const watches = post.round?.phase === 'live' && sees !== undefined && sees !== post.provider?.steamid;
+  const [you, sees] = [post.provider?.steamid, post.player?.steamid];
+  const watches = post.round?.phase === 'live' && you !== undefined && sees !== undefined && sees !== you;
   const fell = own ? !own.isAlive : watches;
   if (before.isAlive && fell && !round.hasDied) {
     round.hasDied = true;

@@ -160,14 +160,15 @@ function lastManStanding() {
 
 /** A live post as the game really sends it to a player. */
 type Changes = {
+  provider?: object;
   round?: object;
   map?: object;
   player?: object;
   state?: object;
   weapons?: Record<string, object>;
 };
-const livePost = ({ round, map, player, state, weapons }: Changes = {}) => ({
-  provider: { steamid: '1' },
+const livePost = ({ provider = { steamid: '1' }, round, map, player, state, weapons }: Changes = {}) => ({
+  provider,
   map: {
     mode: 'competitive',
     name: 'de_nuke',
@@ -262,6 +263,20 @@ test.each<{ name: string; posts: [second: number, changes: Changes][]; expected:
       [4.9, { weapons: { a: rifle }, round: { bomb: 'planted' } }],
     ],
     expected: ['4.9 r4 bombPlant by Zoë'],
+  },
+  {
+    name: 'posts that say nothing of the round, or whose game it is',
+    posts: [
+      [0, {}],
+      [1, { round: { phase: 'over', win_team: 'T' }, map: { round: 4, team_t: { score: 3 } } }],
+      [2, { round: { phase: undefined }, map: { round: 4, team_t: { score: 3 } } }],
+      [3, { round: { phase: 'over', win_team: 'T' }, map: { round: 4, team_t: { score: 3 } } }],
+      [4, { round: { phase: 'freezetime' }, map: { round: 4, team_t: { score: 3 } } }],
+      [5, { round: { phase: undefined }, map: { round: 4, team_t: { score: 3 } } }],
+      [6, { round: { phase: 'freezetime' }, map: { round: 4, team_t: { score: 3 } } }],
+      [7, { provider: {}, map: { round: 4, team_t: { score: 3 } } }],
+    ],
+    expected: ['1 r4 roundEnd T 1 3', '4 r5 roundStart T 1 3', '7 r5 freezetimeEnd'],
   },
   {
     name: 'the score that comes a post after the end of the round',

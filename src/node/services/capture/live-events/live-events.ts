@@ -76,7 +76,7 @@ export class LiveEvents {
     this.store(post, events, atMs);
     this.last = {
       finishedRounds,
-      roundPhase: post.round?.phase,
+      roundPhase: post.round?.phase ?? this.last?.roundPhase,
       mapPhase: map.phase,
       countdown: post.phase_countdowns?.phase,
       timeoutsLeft: timeoutsLeft(post),
@@ -100,6 +100,8 @@ export class LiveEvents {
       const change = `(round ${last.finishedRounds} -> ${finishedRounds})`;
       this.needs.log.info(`Match restart detected ${change}; treating the completed rounds as pre-match`);
     }
+    // Without a word of the round it is still the same one.
+    if (round && !phase && !restarted) return;
     // The count may follow the end of a round only with the next post.
     const isCounted = phase === 'over' && round?.number !== finishedRounds + 1;
     const number = isCounted ? Math.max(1, finishedRounds) : finishedRounds + 1;

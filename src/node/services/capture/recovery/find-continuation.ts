@@ -30,7 +30,8 @@ type NewFootage = {
 /** After a crash of the game or a lost connection, one match comes in two parts. */
 export async function findContinuation(footage: NewFootage): Promise<Continuation | null> {
   const { outputDir, excludeVideoPath, newEvents, newVideoStartTime, log } = footage;
-  const firstRound = newEvents[0]?.round ?? 0;
+  // What Steam noted before the next round began has none.
+  const firstRound = newEvents.find(({ round }) => round > 0)?.round ?? 0;
   if (firstRound <= 1) return null;
   let latest: Continuation | null = null;
   for (const name of await readdir(outputDir).catch(() => [])) {
@@ -41,7 +42,7 @@ export async function findContinuation(footage: NewFootage): Promise<Continuatio
     const { lastRound, lastEventTimestamp } = earlier;
     const gapMs = newVideoStartTime - lastEventTimestamp;
     const isNear = gapMs >= -continuationOverlapMs && gapMs <= continuationGapMs;
-    const isBefore = lastRound >= 1 && lastRound <= firstRound;
+    const isBefore = lastRound >= 1 && lastRound <= firstRound && canFollow(newEvents, earlier.data);
     if (isNear && isBefore && lastEventTimestamp > (latest?.lastEventTimestamp ?? 0)) latest = earlier;
   }
   if (latest) {
@@ -55,6 +56,15 @@ const isSameMatch = ({ metadata, videoStartTime }: Sidecar, { mapName, gameMode 
   Boolean(metadata && videoStartTime) &&
   metadata?.mapName === mapName &&
   (!metadata.gameMode || !gameMode || metadata.gameMode === gameMode);
+
+/** Nobody loses points; at half-time they change sides. */
+function canFollow(newEvents: readonly MatchEvent[], { metadata }: Sidecar) {
+  const next = newEvents.find((event) => 'ctScore' in event);
+  if (!next || !metadata) return true;
+  const { ctScore, tScore } = metadata;
+  const reaches = (ct: number, t: number) => next.ctScore >= ct && next.tScore >= t;
+  return reaches(ctScore, tScore) || reaches(tScore, ctScore);
+}
 
 async function readEarlier(videoPath: string, newVideoStartTime: number): Promise<Continuation | undefined> {
   const sidecarPath = sidecarPathOf(videoPath);

@@ -6,7 +6,7 @@ import { endedMatchName } from '../live-events/events-file.ts';
 import { pickTimelineMatch } from '../live-events/timeline-match.ts';
 import type { EndedMatch } from '../save/match-saver.ts';
 import { sameMatchMs } from '../tuning.ts';
-import { mergeMatchWindows, readSteamTimelines, roundOf } from './steam-timelines.ts';
+import { type MatchWindow, mergeMatchWindows, readSteamTimelines } from './steam-timelines.ts';
 
 export type LeftMatch = { match: EndedMatch; eventsPath: string };
 
@@ -40,20 +40,17 @@ export async function endOf(
   return endMs;
 }
 
-/** Wall-clock ms at which the first round of a running match began; undefined when Steam hasn't noted it. */
-export async function firstRoundOf(
-  { map, gameStartTime }: Pick<EndedMatch, 'map' | 'gameStartTime'>,
+/** What Steam noted of the map that was played at a moment, in wall-clock ms; only up to a lost connection. */
+export async function stretchAt(
+  map: string | null,
+  atMs: number,
   recordingRoots: readonly string[],
-): Promise<number | undefined> {
+): Promise<MatchWindow | undefined> {
   for (const root of recordingRoots) {
     const noted = (await readSteamTimelines(root)).find(
-      (one) =>
-        one.map === map?.toLowerCase() &&
-        one.startEpochS * 1000 <= gameStartTime &&
-        one.endEpochS * 1000 > gameStartTime,
+      (one) => one.map === map?.toLowerCase() && one.startEpochS * 1000 <= atMs && one.endEpochS * 1000 > atMs,
     );
-    const first = noted?.events.find(({ entry }) => roundOf(entry) === 1);
-    if (first) return first.epochMs;
+    if (noted) return noted;
   }
   return undefined;
 }

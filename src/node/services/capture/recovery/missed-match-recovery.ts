@@ -12,10 +12,10 @@ import { steamIdOf } from '../install/steam-accounts.ts';
 import { clipsCovering } from '../recording/covering-clips.ts';
 import type { PlayerAccount, RecordingRoot } from '../recording/locate-recording.ts';
 import { listRecordingClips } from '../recording/recording-clips.ts';
-import type { EndedMatch, MatchSaver } from '../save/match-saver.ts';
+import type { EndedMatch, MatchSaver, MatchTimes } from '../save/match-saver.ts';
 import type { TimeWindow } from '../session-ignore.ts';
 import { catchupAfterStartMs, catchupAfterSystemStartMs, catchupRetryMs, shortestMatchMs } from '../tuning.ts';
-import { endOf, firstRoundOf, readLeftMatches } from './left-matches.ts';
+import { endOf, readLeftMatches, stretchAt } from './left-matches.ts';
 import {
   overlapFraction,
   pickRecoveryCandidates,
@@ -25,7 +25,7 @@ import {
   type SkippedWindow,
 } from './pick-candidates.ts';
 import { readSavedWindows } from './saved-windows.ts';
-import { mergeMatchWindows, readSteamTimelines } from './steam-timelines.ts';
+import { type MatchWindow, mergeMatchWindows, readSteamTimelines, roundOf } from './steam-timelines.ts';
 import { eventsFromTimeline } from './timeline-events.ts';
 
 type Needs = {
@@ -108,10 +108,11 @@ export class MissedMatchRecovery {
     const found: Found = { candidates: [], skipped: [] };
     const roots = new Map((await recordingRoots()).toReversed().map((root) => [root.root, root]));
     for (const root of roots.values()) {
-      const windows = mergeMatchWindows(await readSteamTimelines(root.root));
-      const [first] = windows;
+      const stretches = await readSteamTimelines(root.root);
+      const [first] = stretches;
       if (!first) continue;
       const saved = await this.savedWindows(first.startEpochS * 1000);
+      const windows = mergeUnsaved(stretches, [...saved.here, ...saved.gone]);
       const { candidates, skipped } = pickRecoveryCandidates(await listRecordingClips(root.root), windows, saved.here, {
         ...recoveryDefaults,
         recentGraceSeconds,
@@ -124,22 +125,35 @@ export class MissedMatchRecovery {
     return found;
   }
 
-  /** When a match began, in wall-clock ms: the app may have been opened in the middle of it. */
-  async startOf({ map, gameStartTime }: EndedMatch, eventsPath: string): Promise<number> {
-    const { recordingRoots, log } = this.needs;
+  /** When a match was played: the app may have been opened in the middle of it, or been away at its end. */
+  async timesOf(match: EndedMatch, eventsPath: string): Promise<MatchTimes> {
+    const { map, gameStartTime, gameEndTime, lastSeenMs } = match;
     try {
-      const [first] = (await readJson<Sidecar>(eventsPath))?.events ?? [];
-      if (!first || first.round <= 1) return gameStartTime;
-      const roots = (await recordingRoots()).map(({ root }) => root);
-      const beganMs = await firstRoundOf({ map, gameStartTime }, roots);
-      if (beganMs === undefined || beganMs >= gameStartTime) return gameStartTime;
-      const { here, gone } = await this.savedWindows(beganMs);
-      const handled = [...here, ...gone].filter(({ startS }) => startS * 1000 < gameStartTime);
-      return Math.min(gameStartTime, Math.max(beganMs, ...handled.map(({ endS }) => endS * 1000)));
+      const roots = await this.rootFolders();
+      const last = lastSeenMs === undefined ? undefined : await stretchAt(map, lastSeenMs, roots);
+      const endMs = (last?.endEpochS ?? Infinity) * 1000;
+      return { ...(await this.startOf(match, eventsPath, roots)), gameEndTime: Math.min(gameEndTime, endMs) };
     } catch (error) {
-      log.warn("Couldn't look for the beginning of a match:", error);
-      return gameStartTime;
+      this.needs.log.warn("Couldn't look for the beginning and the end of a match:", error);
+      return { gameStartTime, gameEndTime };
     }
+  }
+
+  private async startOf({ map, gameStartTime }: EndedMatch, eventsPath: string, roots: readonly string[]) {
+    const [first] = (await readJson<Sidecar>(eventsPath))?.events ?? [];
+    if (!first || first.round <= 1) return { gameStartTime };
+    const noted = await stretchAt(map, gameStartTime, roots);
+    const beganMs = noted?.events.find(({ entry }) => roundOf(entry) === 1)?.epochMs;
+    if (beganMs === undefined || beganMs >= gameStartTime) return { gameStartTime };
+    const { here, gone } = await this.savedWindows(beganMs);
+    const handled = [...here, ...gone].filter(({ startS }) => startS * 1000 < gameStartTime);
+    const handledUntilMs = Math.max(...handled.map(({ endS }) => endS * 1000));
+    if (handledUntilMs <= beganMs) return { gameStartTime: beganMs, isWhole: true };
+    return { gameStartTime: Math.min(gameStartTime, handledUntilMs) };
+  }
+
+  private async rootFolders() {
+    return (await this.needs.recordingRoots()).map(({ root }) => root);
   }
 
   private readonly onState = ({ cs2Running }: GameState) => {
@@ -188,10 +202,10 @@ export class MissedMatchRecovery {
 
   /** False while a match that has just ended is on its way to its save. */
   private async saveLeft(): Promise<boolean> {
-    const { saver, recordingRoots, eventsFolder, log } = this.needs;
+    const { saver, eventsFolder, log } = this.needs;
     const inUse = (await saver.pendingJobs()).map(({ snapshotPath }) => snapshotPath);
     const left = await readLeftMatches(eventsFolder, new Set(inUse));
-    const roots = (await recordingRoots()).map(({ root }) => root);
+    const roots = await this.rootFolders();
     if (saver.inFlight.count() > 0) return false;
     for (const { match: seen, eventsPath } of left) {
       const match = { ...seen, gameEndTime: await endOf(seen, roots) };
@@ -250,4 +264,15 @@ export class MissedMatchRecovery {
     this.progress = progress;
     this.needs.appEvents.emit('catchupProgress', progress);
   }
+}
+
+/** Joins the stretches of each match, but for those that are saved already: the rest of it may not be. */
+function mergeUnsaved(stretches: readonly MatchWindow[], saved: readonly SavedWindow[]): MatchWindow[] {
+  const runs: MatchWindow[][] = [[]];
+  for (const stretch of stretches) {
+    const isSaved = overlapFraction(stretch, saved) >= recoveryDefaults.coveredOverlapFraction;
+    if (isSaved) runs.push([stretch], []);
+    else runs.at(-1)?.push(stretch);
+  }
+  return runs.flatMap((run) => mergeMatchWindows(run));
 }

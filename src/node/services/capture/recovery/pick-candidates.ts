@@ -76,7 +76,7 @@ function whyNotSaved(
   if (endEpochS - startEpochS < options.minMatchSeconds) return 'too-short';
   if (endEpochS * 1000 > options.nowMs - options.recentGraceSeconds * 1000) return 'ended-recently';
   if (options.deletedWindows && isCovered(options.deletedWindows)) return 'user-deleted';
-  return isCovered(libraryWindows) ? 'already-extracted' : undefined;
+  return isCovered([...libraryWindows, ...(options.deletedWindows ?? [])]) ? 'already-extracted' : undefined;
 }
 
 /** The first round was decided: a second one began, or something names a score. */

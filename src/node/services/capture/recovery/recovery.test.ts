@@ -219,23 +219,52 @@ function createRecovery(needs: Pick<Needs, 'recordingRoots'> & Partial<Needs>) {
 }
 
 test.each([
-  { name: 'opened in round 2', round: 2, startS: 0 },
+  { name: 'opened in round 2', round: 2, startS: 0, isWhole: true },
   { name: 'opened in round 2, its beginning saved before', round: 2, savedS: 100, startS: 100 },
   { name: 'opened in time', round: 1, startS: 125 },
-])('the beginning of a match for an app $name', async ({ round: firstRound, savedS, startS }) => {
-  const root = mkdtempSync(join(tmpdir(), 'tolvanex-late-'));
+])(
+  'the times of a match for an app $name and away at its end',
+  async ({ round: firstRound, savedS, startS, isWhole }) => {
+    const root = mkdtempSync(join(tmpdir(), 'tolvanex-late-'));
+    onTestFinished(() => rmSync(root, { recursive: true }));
+    const startMs = Date.UTC(2026, 0, 31, 18);
+    const match = new MatchScript({ startMs }).freezeTime().wait(120).roundEnd('CT').wait(5).freezeTime().wait(120);
+    writeTimeline(root, startMs, [match.roundEnd('CT')]);
+    const eventsPath = join(root, 'events.json');
+    writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'roundStart', round: firstRound }] }));
+    const recovery = createRecovery({
+      recordingRoots: async () => [{ root, source: 'player', accountId: null }],
+      skippedWindows: async () => (savedS ? [{ startMs, endMs: startMs + savedS * 1000 }] : []),
+    });
+    const [gameStartTime, lastSeenMs, gameEndTime] = [125, 130, 900].map((second) => startMs + second * 1000);
+    const seen = { map: 'de_mirage', gameStartTime, lastSeenMs, gameEndTime } as EndedMatch;
+    expect(await recovery.timesOf(seen, eventsPath)).toEqual({
+      gameStartTime: startMs + startS * 1000,
+      gameEndTime: startMs + 245_000,
+      isWhole,
+    });
+  },
+);
+
+test('a match of which half is saved is missed for its other half only', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'tolvanex-half-'));
   onTestFinished(() => rmSync(root, { recursive: true }));
   const startMs = Date.UTC(2026, 0, 31, 18);
-  const match = new MatchScript({ startMs }).freezeTime().wait(120).roundEnd('CT').wait(5).freezeTime().wait(120);
-  writeTimeline(root, startMs, [match.roundEnd('CT')]);
-  const eventsPath = join(root, 'events.json');
-  writeFileSync(eventsPath, JSON.stringify({ events: [{ type: 'roundStart', round: firstRound }] }));
+  const halves = [0, 900_000].map((afterMs) =>
+    new MatchScript({ startMs: startMs + afterMs }).freezeTime().wait(600).roundEnd('CT').freezeTime(),
+  );
+  // The second one goes on after a lost connection.
+  for (const moment of halves[1]?.moments ?? []) moment.title = 'Start of round 9';
+  writeTimeline(root, startMs, halves);
   const recovery = createRecovery({
     recordingRoots: async () => [{ root, source: 'player', accountId: null }],
-    skippedWindows: async () => (savedS ? [{ startMs, endMs: startMs + savedS * 1000 }] : []),
+    skippedWindows: async () => [{ startMs, endMs: startMs + 600_000 }],
   });
-  const seen = { map: 'de_mirage', gameStartTime: startMs + 125_000 } as EndedMatch;
-  expect(await recovery.startOf(seen, eventsPath)).toBe(startMs + startS * 1000);
+  const { skipped } = await recovery.findMissed();
+  expect(skipped.map(({ match, reason }) => [match.startEpochS - startMs / 1000, reason])).toEqual([
+    [0, 'user-deleted'],
+    [900, 'footage-gone'],
+  ]);
 });
 
 test('a deleted match stays away, though the next one is there and shares some seconds with it', async () => {

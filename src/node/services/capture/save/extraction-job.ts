@@ -36,6 +36,8 @@ export type ExtractionJob = {
   held?: boolean;
   /** Its video is being added to that of an earlier match. */
   continues?: EarlierMatch;
+  /** It has its first round, whichever the app saw first, and goes on with no earlier match. */
+  isWhole?: boolean;
   /** Not all chunks are pinned yet. */
   pinning?: boolean;
 };

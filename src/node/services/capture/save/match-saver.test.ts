@@ -82,7 +82,7 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     library: () => library,
     heldMatches: join(pc, 'held'),
     pendingSaves: join(pc, 'pending'),
-    startOf: async ({ gameStartTime }) => gameStartTime,
+    timesOf: async ({ gameStartTime, gameEndTime }) => ({ gameStartTime, gameEndTime }),
     findRecording: async () => clips,
     reconcileEvents: async () => {},
     holdVideo: () => () => {},

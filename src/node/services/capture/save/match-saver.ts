@@ -18,6 +18,8 @@ import { removeUnfinishedVideos } from './write-video.ts';
 export type EndedMatch = {
   gameStartTime: number;
   gameEndTime: number;
+  /** When the app was away at its end: the last it saw of it. */
+  lastSeenMs?: number;
   map: string | null;
   gameMode: GameMode | null;
   ctScore: number;
@@ -25,6 +27,8 @@ export type EndedMatch = {
   playerTeam: Side | null;
   playerSteamId: string | null;
 };
+
+export type MatchTimes = Pick<EndedMatch, 'gameStartTime' | 'gameEndTime'> & Pick<ExtractionJob, 'isWhole'>;
 
 /** What to save of Steam's recordings, which may be a little more than the match. */
 export type KnownFootage = { startMs: number; endMs: number; clipFolders: string[] };
@@ -36,8 +40,8 @@ export type MatchSaverNeeds = JobNeeds & {
   now(): number;
   /** The library as the settings have it now. */
   library(): string;
-  /** When a match that the app may have come late to began. */
-  startOf(match: EndedMatch, eventsPath: string): Promise<number>;
+  /** When a match was played of which the app may have missed the beginning or the end. */
+  timesOf(match: EndedMatch, eventsPath: string): Promise<MatchTimes>;
   /** The clip folders that show the match, by start; rejects with the reason when there are none. */
   findRecording(match: EndedMatch): Promise<string[]>;
   /** Adds to the file of live events what only Steam's timeline knows. */
@@ -76,7 +80,9 @@ export class MatchSaver {
   save(seen: EndedMatch, eventsPath: string, known?: KnownFootage): Promise<SaveOutcome> {
     const id = randomUUID();
     return this.inFlight.during(async (inFlight) => {
-      const match = known ? seen : { ...seen, gameStartTime: await this.needs.startOf(seen, eventsPath) };
+      const match: EndedMatch & MatchTimes = known
+        ? seen
+        : { ...seen, ...(await this.needs.timesOf(seen, eventsPath)) };
       inFlight.totalSec = (match.gameEndTime - match.gameStartTime) / 1000;
       try {
         const { gameStartTime: startMs, gameEndTime: endMs } = match;
@@ -129,7 +135,7 @@ export class MatchSaver {
 
   private async planJob(
     id: string,
-    { gameStartTime, gameEndTime, map, gameMode, ctScore, tScore, playerTeam }: EndedMatch,
+    { gameStartTime, gameEndTime, isWhole, map, gameMode, ctScore, tScore, playerTeam }: EndedMatch & MatchTimes,
     eventsPath: string,
     { startMs, endMs, clipFolders }: KnownFootage,
   ): Promise<ExtractionJob> {
@@ -167,6 +173,7 @@ export class MatchSaver {
       outputFile: join(targetDir, `${name}.mkv`),
       targetDir,
       pinning: true,
+      isWhole,
     };
   }
 

@@ -66,9 +66,10 @@ export class SaveJob {
   }
 
   /** Answers the video that shows the match: its own, or that of the match it goes on with. */
-  continueEarlier(): Promise<string> {
+  async continueEarlier(): Promise<string> {
     const { needs, signal } = this;
-    const { outputFile, continues } = this.job;
+    const { outputFile, continues, isWhole } = this.job;
+    if (isWhole) return outputFile;
     const onFound = (earlier: ExtractionJob['continues']) => this.change({ continues: earlier });
     return continueIfEarlier(outputFile, { needs, signal, known: continues, onFound });
   }
