@@ -1,3 +1,4 @@
+import type { SetupHealth } from '../../shared/records/app-health.ts';
 import type { DiskStatus } from '../../shared/records/disk-status.ts';
 import type { GameState, SessionIgnoreStatus } from '../../shared/records/game-state.ts';
 import type { ProcessingStatus } from '../../shared/records/processing-status.ts';
@@ -12,6 +13,10 @@ export const useCs2Running = () => useGameState.useSelect((state) => state?.cs2R
 
 export const useIgnoreStatus = sharedSubscription<SessionIgnoreStatus>('app.ignoreStatus', (observer) =>
   client.app.ignoreStatus.subscribe(undefined, observer),
+);
+
+export const useSetupHealth = sharedSubscription<SetupHealth>('app.setupHealth', (observer) =>
+  client.app.setupHealth.subscribe(undefined, observer),
 );
 
 export const useDiskStatus = sharedSubscription<DiskStatus>('disk.monitor', (observer) =>

@@ -1,24 +1,23 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { SessionIgnoreStatus } from '../../../shared/records/game-state.ts';
-import { useCs2Running, useDiskStatus, useGameState, useIgnoreStatus } from '../app-state.ts';
+import { useCs2Running, useDiskStatus, useGameState, useIgnoreStatus, useSetupHealth } from '../app-state.ts';
 import { procedures, queryClient } from '../rpc/procedures.ts';
 import { liveStatus } from './live-status.ts';
 
 const notRunning: SessionIgnoreStatus = { state: 'off', unavailable: 'cs2-not-running' };
 
-/** A game that falls silent sends nothing that would tell. */
-const linkCheckMs = { open: 5000, closed: 30_000 };
+/** Most of it is told. A config that is put right outside the app isn't. */
+const linkCheckMs = 30_000;
 
 function useGameLink() {
   const cs2Running = useCs2Running();
-  const map = useGameState.useSelect((state) => state?.map);
+  const onServer = useGameState.useSelect((state) => state?.onGameServer);
+  const connection = useSetupHealth.useSelect((health) => health?.connection);
   useEffect(() => {
     void queryClient.invalidateQueries(procedures.gsi.status.pathFilter(), { cancelRefetch: false });
-  }, [cs2Running, map]);
-  return useQuery(
-    procedures.gsi.status.queryOptions(undefined, { refetchInterval: linkCheckMs[cs2Running ? 'open' : 'closed'] }),
-  ).data;
+  }, [cs2Running, onServer, connection]);
+  return useQuery(procedures.gsi.status.queryOptions(undefined, { refetchInterval: linkCheckMs })).data;
 }
 
 /** What the app is doing about the game right now. */

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useGameState } from '../../app/app-state.ts';
 import { client } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
 import { Playback } from './playback.ts';
@@ -21,5 +22,10 @@ export function usePagePlayback() {
       for (const stop of stops) stop();
     };
   }, [playback, playhead]);
+  const isInTray = useGameState.useSelect((state) => state?.minimizedToTray ?? false);
+  // It would go on unseen, beside the game that is opened next.
+  useEffect(() => {
+    if (isInTray) playback.video?.pause();
+  }, [playback, isInTray]);
   return { playback, playhead };
 }

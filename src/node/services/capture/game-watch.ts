@@ -151,11 +151,10 @@ export class GameWatch {
   private see(body: unknown) {
     const { appEvents, now } = this.needs;
     this.lastPost = body;
-    appEvents.emit('gsiState', body);
     const post = readGamePost(body);
-    if (!post) return;
-    this.link.sawPost(post.map?.name);
-    this.detection.see(post, now());
+    if (post) this.link.sawPost(post.map?.name);
+    appEvents.emit('gsiState', body);
+    if (post) this.detection.see(post, now());
   }
 
   private gameClosed() {

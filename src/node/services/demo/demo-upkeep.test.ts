@@ -20,6 +20,7 @@ const sidecar = sidecarOf(played, clock);
 const demo = exactSnapshot(played, clock, 'match.demo.json.gz');
 const log = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() };
 const reparse = vi.fn(async () => {});
+const readSummary = vi.fn(async () => summary);
 
 let folder: string;
 beforeEach(async () => {
@@ -28,14 +29,15 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-async function tidy(stored: Sidecar, knownPlayers: string[] = []) {
+async function tidy(stored: Sidecar, knownPlayers: string[] = [], atRest = async () => {}) {
   await writeFile(join(folder, 'match.json'), JSON.stringify(stored));
   const video = libraryVideoOf({ path: join(folder, 'match.mkv'), name: 'match.mkv', size: 1, created: 1 }, stored);
   const changed = await tidyDemoMatches({
     matches: async () => [video],
-    readSummary: async () => summary,
+    readSummary,
     knownPlayers: async () => knownPlayers,
     reparse,
+    atRest,
     log,
   });
   expect(log.warn).not.toHaveBeenCalled();
@@ -65,6 +67,20 @@ test.each([
     rebuilt || synthetic === true,
   );
   expect(await tidy(after)).toMatchObject({ changed: false });
+});
+
+test('a live match lets old matches wait', async () => {
+  const rest = Promise.withResolvers<void>();
+  const isAsked = Promise.withResolvers<void>();
+  const stored = oldSync({ quality });
+  const tidied = tidy(stored, [], () => {
+    isAsked.resolve();
+    return rest.promise;
+  });
+  await isAsked.promise;
+  expect(readSummary).not.toHaveBeenCalled();
+  rest.resolve();
+  expect(await tidied).toMatchObject({ changed: true });
 });
 
 test('an import shows the eyes of the user, once the app knows them', async () => {

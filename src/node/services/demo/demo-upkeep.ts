@@ -15,6 +15,8 @@ type Needs = {
   knownPlayers(): Promise<string[]>;
   /** Reads the demo again, now with the view of another player. */
   reparse(videoPath: string): Promise<unknown>;
+  /** Resolves once no match is played: a whole library takes minutes. */
+  atRest(): Promise<void>;
   log: AppLog;
 };
 
@@ -36,7 +38,7 @@ export async function tidyDemoMatches(needs: Needs): Promise<boolean> {
 /** Changes the sidecars one by one, and answers whose. One that fails is left as it is. */
 async function changeEach(
   videos: readonly LibraryVideo[],
-  { readSummary, log }: Needs,
+  { readSummary, atRest, log }: Needs,
   { what, isDue, apply }: Change,
 ): Promise<string[]> {
   const changed: string[] = [];
@@ -44,6 +46,7 @@ async function changeEach(
     try {
       const found = await readJson<Sidecar>(sidecarPathOf(path));
       if (!found || !isDue(found)) continue;
+      await atRest();
       const summary = await readSummary(artifactPathOf(path));
       const written = await updateJsonLocked<Sidecar>(sidecarPathOf(path), (sidecar) =>
         sidecar && isDue(sidecar) ? apply(sidecar, summary) : null,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { dirname, join } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../shared/media-paths.ts';
 import type { DemoJob } from '../../../shared/records/demo-job.ts';
@@ -224,7 +225,7 @@ export class Demos {
   }
 
   private async tidy() {
-    const { matches, artifacts, appEvents, log } = this.needs;
+    const { matches, artifacts, gameState, appEvents, log } = this.needs;
     try {
       const changed = await tidyDemoMatches({
         matches,
@@ -234,6 +235,9 @@ export class Demos {
         },
         knownPlayers: () => this.knownPlayers(),
         reparse: (videoPath) => this.updateReplay(videoPath),
+        async atRest() {
+          while (gameState.isInLiveMatch()) await once(appEvents, 'stateChanged');
+        },
         log,
       });
       if (changed) appEvents.emit('videoListUpdated');

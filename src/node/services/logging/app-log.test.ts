@@ -1,7 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createAppLog, type LogEntry, logLine, withPrefix } from './app-log.ts';
 import { RotatingFile } from './rotating-file.ts';
 
@@ -27,7 +28,7 @@ test('a full file makes room and the oldest goes', () => {
     // Opened anew each time, as by a restart.
     const file = new RotatingFile(options);
     file.write(`line ${i} ..\n`);
-    file.close();
+    file.writeRest();
   }
   const read = (name: string) =>
     readFileSync(join(folder, 'logs', name), 'utf8')
@@ -35,4 +36,19 @@ test('a full file makes room and the oldest goes', () => {
       ?.join('');
   expect(readdirSync(join(folder, 'logs')).toSorted()).toEqual(['app.1.log', 'app.2.log', 'app.log']);
   expect([read('app.log'), read('app.1.log'), read('app.2.log')]).toEqual(['9', '78', '56']);
+});
+
+test('lines reach the file by themselves, in order, and once each when the process ends meanwhile', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tolvanex-log-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'app.log');
+  const file = new RotatingFile({ path, maxBytes: 1000, keptFiles: 1 });
+  const lines = Array.from({ length: 20 }, (_, i) => `Zoë ${i}\n`);
+  for (const line of lines.slice(0, 10)) file.write(line);
+  await vi.waitFor(() => expect(readFileSync(path, 'utf8')).toBe(lines.slice(0, 10).join('')));
+  for (const line of lines.slice(10)) file.write(line);
+  file.writeRest();
+  expect(readFileSync(path, 'utf8')).toBe(lines.join(''));
+  await setTimeout(20);
+  expect(readFileSync(path, 'utf8')).toBe(lines.join(''));
 });

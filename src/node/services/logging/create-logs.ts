@@ -15,6 +15,7 @@ type Needs = {
 
 export function createLogs({ folder, packaged, now, sinks = [] }: Needs): { log: AppLog; diagnostics: Diagnostics } {
   const file = new RotatingFile({ path: join(folder, 'tolvanex.log'), maxBytes: 5 << 20, keptFiles: 3 });
+  process.once('exit', () => file.writeRest());
   const toFile: LogSink = (entry) => file.write(logLine(entry));
   const toConsole: LogSink = (entry) => void process.stderr.write(logLine(entry));
   const log = createAppLog({

@@ -1,15 +1,20 @@
-import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs';
+import { closeSync, constants, fstatSync, mkdirSync, openSync, renameSync, write, writeSync } from 'node:fs';
 import { dirname, extname } from 'node:path';
 
 type Options = { path: string; maxBytes: number; keptFiles: number };
 
 /**
  * A file that starts afresh when it is full; the older ones stay beside it as `name.1.log` and so on.
- * Writes at once: the last lines before a crash are the ones that matter.
+ * Writes begin at once, for the last lines before a crash are the ones that matter, but nobody waits for them: a disk
+ * that is busy with a recording would hold up the whole process.
  */
 export class RotatingFile {
   private file: number | undefined;
+  /** What is surely in the file. */
   private bytes = 0;
+  /** What isn't yet. */
+  private waiting: Buffer = Buffer.alloc(0);
+  private isWriting = false;
   private readonly options: Options;
 
   constructor(options: Options) {
@@ -17,26 +22,53 @@ export class RotatingFile {
   }
 
   write(text: string) {
-    const { path, maxBytes } = this.options;
+    this.waiting = Buffer.concat([this.waiting, Buffer.from(text)]);
+    if (!this.isWriting) this.writeWaiting();
+  }
+
+  /** For the end of the process, which waits for nothing else. */
+  writeRest() {
+    // What is on its way has its place in the file: there it comes out the same twice.
+    if (this.isWriting) writeSync(this.open(), this.waiting, 0, this.waiting.length, this.bytes);
+  }
+
+  private writeWaiting() {
+    const { waiting } = this;
+    const onWritten = (written: number) => {
+      this.isWriting = false;
+      this.bytes += written;
+      // Lines that a full disk refuses are lost.
+      this.waiting = this.waiting.subarray(written || waiting.length);
+      if (this.waiting.length > 0) this.writeWaiting();
+    };
+    try {
+      let file = this.open();
+      if (this.bytes >= this.options.maxBytes) {
+        this.rotate(file);
+        file = this.open();
+      }
+      this.isWriting = true;
+      write(file, waiting, 0, waiting.length, this.bytes, (_, written) => onWritten(written ?? 0));
+    } catch {
+      this.waiting = Buffer.alloc(0);
+    }
+  }
+
+  private open(): number {
     if (this.file === undefined) {
+      const { path } = this.options;
       mkdirSync(dirname(path), { recursive: true });
-      this.file = openSync(path, 'a');
+      // Not to append: that would take no notice of places.
+      this.file = openSync(path, constants.O_WRONLY | constants.O_CREAT);
       this.bytes = fstatSync(this.file).size;
     }
-    this.bytes += writeSync(this.file, text);
-    if (this.bytes >= maxBytes) {
-      this.close();
-      this.rotate();
-    }
+    return this.file;
   }
 
-  close() {
-    if (this.file !== undefined) closeSync(this.file);
-    this.file = undefined;
-  }
-
-  private rotate() {
+  private rotate(file: number) {
     const { path, keptFiles } = this.options;
+    closeSync(file);
+    this.file = undefined;
     const ending = extname(path);
     const nameOf = (age: number) => (age === 0 ? path : `${path.slice(0, -ending.length)}.${age}${ending}`);
     for (let age = keptFiles - 1; age >= 0; age--) {

@@ -9,6 +9,7 @@ type Needs = {
   now(): number;
 };
 
+const tellingEvents = ['stateChanged', 'gsiState'] as const;
 /** A game that falls silent sends no event. */
 const lookEveryMs = 30_000;
 
@@ -24,13 +25,13 @@ export class SetupHealth {
   }
 
   start() {
-    this.needs.appEvents.on('stateChanged', this.look);
+    for (const event of tellingEvents) this.needs.appEvents.on(event, this.look);
     this.timer = setInterval(this.look, lookEveryMs).unref();
     this.tell(true);
   }
 
   stop() {
-    this.needs.appEvents.off('stateChanged', this.look);
+    for (const event of tellingEvents) this.needs.appEvents.off(event, this.look);
     clearInterval(this.timer);
   }
 

@@ -51,7 +51,7 @@ function setUp({ saveCount = 0, inMatch = false, inFront = false, hidden = false
 }
 
 test('matches of one session are announced together, once nothing is being saved or played', async () => {
-  const { now, shown, opened, save, announcer } = setUp({ saveCount: 1, inMatch: true });
+  const { now, shown, opened, save, setGame, announcer } = setUp({ saveCount: 1, inMatch: true });
   save('a');
   save('gone');
   await vi.advanceTimersByTimeAsync(20_000);
@@ -59,7 +59,9 @@ test('matches of one session are announced together, once nothing is being saved
   save('b');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(shown).toEqual([]);
+  expect(vi.getTimerCount()).toBe(0);
   now.inMatch = false;
+  setGame(true);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(shown).toHaveLength(1);
   const [{ toastXml, onClick, ...notice }] = shown as [NotificationRequest];

@@ -69,6 +69,7 @@ export class MatchAnnouncer {
   private readonly onState = ({ cs2Running }: GameState) => {
     if (this.wasRunning && !cs2Running) this.closedAtMs = performance.now();
     this.wasRunning = cs2Running;
+    if (this.pending.length > 0 && !this.needs.gameState.isInLiveMatch()) this.tryIn(pauseMs);
   };
 
   private tryIn(ms: number) {
@@ -79,7 +80,9 @@ export class MatchAnnouncer {
 
   private async tryNow() {
     const { saveCount, gameState, log } = this.needs;
-    if (saveCount() > 0 || gameState.isInLiveMatch()) return this.tryIn(lookAgainMs);
+    // Its end is a change of the game's state.
+    if (gameState.isInLiveMatch()) return;
+    if (saveCount() > 0) return this.tryIn(lookAgainMs);
     const matches = this.pending;
     this.pending = [];
     try {
