@@ -9,7 +9,7 @@ import { type AppOptions, buildServices, type Services } from './services.ts';
 import { serveMediaFiles } from './services/library/media-files/media-file-server.ts';
 import { sightLineBridge } from './services/mapcontrol/sight-line-bridge.ts';
 import { readMachineSeed } from './services/settings/client-id.ts';
-import { watchFirstConnection } from './services/startup/first-connection.ts';
+import { watchFirstConnection } from './services/health/first-connection.ts';
 import { serveWindowFiles } from './window/window-files.ts';
 import { serveTeamStream } from './services/team/online-rooms.ts';
 import { createDeepLinkRouter } from './window/deep-links.ts';

@@ -29,8 +29,8 @@ import { createShowNotification, type ShowNotification } from './services/notifi
 import type { SecretStore } from './services/settings/secret-store.ts';
 import { openSettings, type SettingsStore } from './services/settings/settings-store.ts';
 import { StoredRecord } from './services/settings/stored-record.ts';
-import { MemoryMonitor } from './services/startup/memory-monitor.ts';
-import { SetupHealth } from './services/startup/setup-health.ts';
+import { MemoryMonitor } from './services/health/memory-monitor.ts';
+import { SetupHealth } from './services/health/setup-health.ts';
 import { libraryPaths, profilePaths } from './services/storage/folders.ts';
 import { CoachingManager, TeamCloudSync } from './services/team/online-rooms.ts';
 import type { DesktopShell } from './shell/desktop-shell.ts';
