@@ -7,6 +7,7 @@ import { Bag, type Weapons } from './weapons.ts';
 
 const column = (name: string, decimals = 0): Column => ({ name, decimals });
 
+/** `write` fills a row in this order. */
 const rowColumns: readonly Column[] = [
   column('tick'),
   column('roster'),

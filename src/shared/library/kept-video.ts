@@ -1,20 +1,20 @@
 import { Packr } from 'msgpackr';
-import type { LibraryVideo } from '../records/library.ts';
+import type { LibraryVideo, MatchMarkers } from '../records/library.ts';
 
-const markerKeys = [
-  'roundMarkers',
-  'roundResultMarkers',
-  'killMarkers',
-  'deathMarkers',
-  'assistMarkers',
-  'bombMarkers',
-  'multiKillMarkers',
-  'clutchMarkers',
-  'equipmentMarkers',
-  'roundCalibration',
-] as const satisfies (keyof LibraryVideo)[];
+type MarkerKey = keyof MatchMarkers | 'roundCalibration';
+const markerKeys = Object.keys({
+  roundMarkers: true,
+  roundResultMarkers: true,
+  killMarkers: true,
+  deathMarkers: true,
+  assistMarkers: true,
+  bombMarkers: true,
+  multiKillMarkers: true,
+  clutchMarkers: true,
+  equipmentMarkers: true,
+  roundCalibration: true,
+} satisfies Record<MarkerKey, true>) as MarkerKey[];
 
-type MarkerKey = (typeof markerKeys)[number];
 type VideoFacts = Omit<LibraryVideo, MarkerKey>;
 type VideoMarkers = Pick<LibraryVideo, MarkerKey>;
 

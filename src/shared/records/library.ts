@@ -58,6 +58,9 @@ export type LibraryVideo = {
   isDamaged?: true;
 };
 
+/** What the screens mark of a match, a list a kind. */
+export type MatchMarkers = Pick<LibraryVideo, Extract<keyof LibraryVideo, `${string}Markers`>>;
+
 export type LibraryClip = {
   /** `clip-<created>`. */
   id: string;

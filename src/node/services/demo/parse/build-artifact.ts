@@ -11,7 +11,7 @@ import { addDefuserDrops } from './defuser-drops.ts';
 import { launchSpeedOf } from './launch-speed.ts';
 import type { Extract, RowBlock } from './read-extract.ts';
 
-/** Features are offered from the version on that holds what they need. */
+/** Goes up with whatever artifacts gain: features are offered from the version on that holds what they need. */
 export const artifactVersion = 24;
 
 /**

@@ -1,21 +1,8 @@
-import type { LibraryVideo } from '../../../../shared/records/library.ts';
+import type { LibraryVideo, MatchMarkers } from '../../../../shared/records/library.ts';
 import type { MatchEvent, MatchEventOf, MatchEventType } from '../../../../shared/records/match-event.ts';
 
-type Markers = Pick<
-  LibraryVideo,
-  | 'roundMarkers'
-  | 'roundResultMarkers'
-  | 'killMarkers'
-  | 'deathMarkers'
-  | 'assistMarkers'
-  | 'bombMarkers'
-  | 'multiKillMarkers'
-  | 'clutchMarkers'
-  | 'equipmentMarkers'
->;
-
 /** The events by what the screens mark. Kills, deaths and assists are the player's own. */
-export function matchMarkers(events: readonly MatchEvent[], isOwnName: (name: string) => boolean): Markers {
+export function matchMarkers(events: readonly MatchEvent[], isOwnName: (name: string) => boolean): MatchMarkers {
   const all = <Type extends MatchEventType>(...types: Type[]) =>
     events
       .filter((event): event is MatchEventOf<Type> => (types as string[]).includes(event.type))
@@ -49,7 +36,7 @@ function withLosses(
     roundMarkers,
     roundResultMarkers,
     deathMarkers,
-  }: Pick<Markers, 'roundMarkers' | 'roundResultMarkers' | 'deathMarkers'>,
+  }: Pick<MatchMarkers, 'roundMarkers' | 'roundResultMarkers' | 'deathMarkers'>,
 ): LibraryVideo['clutchMarkers'] {
   const losses = clutches.flatMap((start) => {
     const { round, timestamp, playerName, clutchSize } = start;
