@@ -49,6 +49,18 @@ const rows = (page: Page) =>
   page.getByRole('treeitem').evaluateAll((items) => items.map((item) => item.dataset.rowId?.replace(/^.*\//, '')));
 const says = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text }).waitFor();
 
+journey('a window that stays open tells the right day', async ({ pc, app }) => {
+  writeLibrary(pc, newMatches);
+  await app.open();
+  const { page } = app;
+  await page.clock.install();
+  await page.reload();
+  await row(page, 'Mirage').waitFor();
+  const today = await row(page, 'Mirage').innerText();
+  await page.clock.fastForward('24:00:00');
+  await expect.poll(() => row(page, 'Mirage').innerText()).not.toBe(today);
+});
+
 journey('a key keeps a new match, and Undo brings it back', async ({ pc, app }) => {
   const library = writeLibrary(pc, newMatches);
   await app.open();

@@ -1,8 +1,8 @@
 import { CheckIcon, TrashIcon } from '@phosphor-icons/react';
 import { useStore } from 'zustand';
-import { formatDate } from '../../../shared/format-date.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { RowButton, RowButtons } from '../../kit/tree/row-buttons.tsx';
+import { When } from '../../kit/when.tsx';
 import { warmUpMatch } from '../../video-player/playback/start-place.ts';
 import { useSetting } from '../../settings/settings.ts';
 import { isNewMatch, matchTime } from '../match-facts.ts';
@@ -53,7 +53,9 @@ export function MatchRow({ node }: { node: MatchNode }) {
         <RowScore metadata={video.metadata} />
       </div>
       <div className="mt-px flex h-3.75 items-center gap-2 text-micro text-muted-foreground">
-        <span className="truncate">{formatDate(matchTime(video))}</span>
+        <span className="truncate">
+          <When timeMs={matchTime(video)} />
+        </span>
         {isProtected && <ProtectedMark />}
         <span className="flex-1" />
         <LeadLine video={video} />

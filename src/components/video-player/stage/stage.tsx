@@ -1,10 +1,10 @@
 import { type Ref, Suspense, useSyncExternalStore } from 'react';
-import { formatDate } from '../../../shared/format-date.ts';
 import { mapDisplayName } from '../../../shared/maps/map-names.ts';
 import type { LibraryVideo } from '../../../shared/records/library.ts';
 import { readMatchScore } from '../../../shared/replay/match-score.ts';
 import { cx } from '../../kit/class-names.ts';
 import { OverRecording } from '../../kit/over-recording.tsx';
+import { When } from '../../kit/when.tsx';
 import { CoverageCard } from '../coverage/coverage-card.tsx';
 import { PenOnStage } from '../pen/pen-on-stage.tsx';
 import { PinTool } from '../notes/pin/pin-tool.tsx';
@@ -46,7 +46,9 @@ function MatchHeader({ match }: { match: LibraryVideo }) {
           </span>
         )}
         {map && map !== name && <span className="text-muted-foreground">{map}</span>}
-        <span className="text-muted-foreground">{formatDate(metadata.timestamp || created)}</span>
+        <span className="text-muted-foreground">
+          <When timeMs={metadata.timestamp || created} />
+        </span>
       </h1>
       <span className="flex-1" />
       <ReviewTriage match={match} />
