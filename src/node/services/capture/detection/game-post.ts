@@ -3,6 +3,8 @@ import { z } from 'zod';
 // A field of an unexpected kind counts as missing: one odd value must not cost a match.
 const text = z.string().min(1).optional().catch(undefined);
 const number = z.number().optional().catch(undefined);
+/** Each one becomes an event. */
+const count = z.int().max(500).optional().catch(undefined);
 const seconds = z.coerce.number().optional().catch(undefined);
 const side = z.enum(['CT', 'T']).optional().catch(undefined);
 const block = <Shape extends z.ZodRawShape>(shape: Shape) => z.object(shape).optional().catch(undefined);
@@ -36,12 +38,12 @@ const gamePost = z.object({
     state: block({
       health: number,
       money: number,
-      round_kills: number,
-      round_killhs: number,
+      round_kills: count,
+      round_killhs: count,
       round_totaldmg: number,
       equip_value: number,
     }),
-    match_stats: block({ assists: number, deaths: number }),
+    match_stats: block({ assists: count, deaths: number }),
     weapons: z.record(z.string(), weapon).optional().catch(undefined),
   }),
   // The game tells these three only to who may see everything: an observer, or whoever watches a demo.

@@ -325,6 +325,17 @@ test('the score, the side and the player are known at any time', () => {
   ]);
 });
 
+test('a count beyond all reason makes no events', () => {
+  const { play, see, stored } = setUp();
+  const match = ownView().freezeTime().wait(15).live();
+  play(match);
+  const { payload } = match.posts.at(-1)!;
+  const { player } = payload;
+  const state = { ...player.state, round_kills: 1e6 };
+  see({ ...payload, player: { ...player, state, match_stats: { ...player.match_stats, assists: 1e6 } } }, match.nowMs);
+  expect(stored.events).toHaveLength(firstRound.length);
+});
+
 test('events tell how long the round had run, without its freeze time', () => {
   const { stored, play } = setUp();
   play(new MatchScript({ startMs }).freezeTime().wait(15).live().wait(20).plant().wait(5).kill('Ana'));

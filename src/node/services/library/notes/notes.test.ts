@@ -137,6 +137,18 @@ test('a list that cannot be read is not taken for an empty one', async () => {
   await expect(notes.getOnce(videoSrc)).rejects.toThrow('damaged');
 });
 
+test('of a damaged note what can be shown is listed, beside the others', async () => {
+  const basics = { videoSrc, timestamp: 1, createdAt: 1 };
+  const whole = { ...basics, content: 'whole', drawing: [{ color: '#ffffff', points: [0, 1] }], replies: [] };
+  const damaged = [null, { ...basics, content: 5, drawing: [{ color: '#ffffff', points: 'x' }], replies: [null] }];
+  await writeSidecar({ events, notes: [whole, ...damaged] as Note[] });
+  const listed = await notes.getOnce(videoSrc);
+  expect(listed.map(({ content, drawing, replies }) => ({ content, drawing, replies }))).toEqual([
+    { content: 'whole', drawing: whole.drawing, replies: [] },
+    { content: '' },
+  ]);
+});
+
 test('a note for a match that is gone leaves nothing behind', async () => {
   const gone = { videoSrc: `file://${join(library, 'gone.mkv')}`, snapshot: lineup, image: bytes('1') };
   await expect(save(gone)).rejects.toThrow('not in the library any more');

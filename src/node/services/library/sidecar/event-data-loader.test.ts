@@ -58,10 +58,14 @@ test.each([2, 3])('events of version %i are taken as they are', (schemaVersion) 
   expect(loaded).toEqual({ eventData: { schemaVersion, events: oldEvents }, migrated: false });
 });
 
-test('a damaged sidecar is reported', () => {
+test.each([
+  '{"events": [',
+  '{"schemaVersion": 2, "metadata": {"id": "a", "mapName": 5}}',
+  '{"schemaVersion": 2, "metadata": {"id": {}, "mapName": "de_nuke"}}',
+])('a damaged sidecar is reported: %s', (text) => {
   const { loader, log } = createLoader();
-  expect(loader.loadEventData(path, '{"events": [')).toBeNull();
-  expect(log.error).toHaveBeenCalledWith(`Error loading event data from ${path}:`, expect.any(SyntaxError));
+  expect(loader.loadEventData(path, text)).toBeNull();
+  expect(log.error).toHaveBeenCalledWith(`Error loading event data from ${path}:`, expect.any(Error));
 });
 
 test('a knife round counted as round 1 lists as round 0, with the real round 1 after it', async () => {

@@ -11,6 +11,10 @@ export type LoadedEventData = {
   migrated: boolean;
 };
 
+/** Lists sort and show these: one match that was edited by hand must not take all others from the screen. */
+const isNamed = ({ metadata }: Sidecar) =>
+  [metadata?.id, metadata?.mapName].every((name) => typeof (name ?? '') === 'string');
+
 /** Brings sidecars into the shape in which the library shows them. */
 export class EventDataLoader {
   private readonly reported = new Set<string>();
@@ -27,6 +31,7 @@ export class EventDataLoader {
   loadEventData(path: string, text: string): LoadedEventData | null {
     try {
       const stored = JSON.parse(text) as Sidecar;
+      if (!isNamed(stored)) throw new Error("its match's id or map is no text");
       const migrated = !isCurrentSidecar(stored);
       const sidecar = migrated ? migrateSidecar(stored) : { ...stored, events: stored.events ?? [] };
       const { events, knifeRepair, killCorrection } = repairEvents(sidecar);
