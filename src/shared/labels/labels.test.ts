@@ -3,6 +3,7 @@ import { initials } from './initials.ts';
 import { type MemberPov, type MemberView, memberViewLabel, type TeamMember } from './member-view-label.ts';
 import { gameClock } from './game-clock.ts';
 import { textTokens } from './text-tokens.ts';
+import { weaponLabel } from './weapon-label.ts';
 
 test.each([
   { name: '[TVX] korvo vale', expected: 'KV' },
@@ -13,6 +14,15 @@ test.each([
   { name: '  ', expected: '?' },
 ])('"$name" is $expected', ({ name, expected }) => {
   expect(initials(name)).toBe(expected);
+});
+
+test.each([
+  ['weapon_m4a1_silencer', 'M4A1-S'],
+  ['knife_t', 'Knife'],
+  ['new_gun', 'new_gun'],
+  ['__proto__', '__proto__'],
+])('the weapon %s is called %s', (weapon, label) => {
+  expect(weaponLabel(weapon)).toBe(label);
 });
 
 const rounds = [

@@ -49,5 +49,6 @@ const names: Readonly<Record<string, string>> = {
 /** A weapon as players call it: `weapon_m4a1_silencer` is the M4A1-S. Names from elsewhere stay as they are. */
 export function weaponLabel(weapon: string): string {
   const id = weapon.replace(/^weapon_/, '').replace(/^(knife|bayonet).*/, 'knife');
-  return names[id] ?? weapon;
+  // A demo may name a weapon like something that every record has, such as `constructor`.
+  return Object.hasOwn(names, id) ? names[id]! : weapon;
 }
