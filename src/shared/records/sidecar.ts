@@ -31,6 +31,9 @@ export type RoundCalibration = Record<
   }
 >;
 
+/** Recorded in parts, the video goes on at this moment of its clock with what happened so much later. */
+export type VideoCut = { atMs: number; lostMs: number };
+
 export type MatchContext = { povPlayerSteamId?: string; povPlayerName?: string };
 
 /** Live events compared with Steam's own timeline of the match. */
@@ -107,6 +110,8 @@ export type Sidecar = {
   notes?: Note[];
   /** Wall-clock ms of the first frame, on the clock of the events. */
   videoStartTime?: number;
+  /** By time; missing when it was recorded in one go. */
+  videoCuts?: VideoCut[];
   roundCalibration?: RoundCalibration;
   matchContext?: MatchContext;
   eventReconciliation?: EventReconciliation;

@@ -149,11 +149,11 @@ export class RecordedMatch {
     });
   }
 
-  /** As after a knife round: nothing has been played yet. */
-  restart() {
-    this.counts.played = 0;
-    for (const team of Object.values(this.teams)) this.writer.set(team, { m_iScore: 0 });
-    this.setRules({ m_totalRoundsPlayed: 0 });
+  /** As after a knife round, when nothing has been played yet, or from a backup. */
+  restart(score = { CT: 0, T: 0 }) {
+    this.counts.played = score.CT + score.T;
+    for (const side of ['CT', 'T'] as const) this.writer.set(this.teams[side], { m_iScore: score[side] });
+    this.setRules({ m_totalRoundsPlayed: this.counts.played });
   }
 
   switchSides() {

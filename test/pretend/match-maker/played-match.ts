@@ -18,6 +18,8 @@ export type MatchAction = { tick: number } & (
   | { kind: 'roundEnd'; winner: Side; reason: EndReason }
   /** The knife round's winners choose: then all is set back to 0-0. */
   | { kind: 'restart' }
+  /** A backup is loaded: the score is what it was. */
+  | { kind: 'restore'; score: Record<Side, number> }
   | { kind: 'switchSides' }
   /** Everyone hands in what they carry. */
   | { kind: 'strip' }

@@ -14,8 +14,7 @@ export type MatchClock = { startMs: number; lagMs?: number };
 export const wallMsOf = ({ startMs }: MatchClock, tick: number) => startMs + (tick * 1000) / tickrate;
 
 const defaultLagMs = 120;
-/** The game answers a change after this time at most, and speaks up now and then without one. */
-const everyTicks = tickrate / 4;
+/** The game speaks up now and then without a change. */
 const heartbeatTicks = 10 * tickrate;
 
 const winWords = {
@@ -26,8 +25,16 @@ const winWords = {
   target_saved: 'ct_win_time',
 } as const;
 
-/** What the game of one player posts while it plays the match. `seesAll` adds what only observers are told. */
-export function postsOf(played: PlayedMatch, clock: MatchClock, you = 0, { seesAll = false } = {}): Post[] {
+/**
+ * What the game of one player posts while it plays the match: a change after `everyTicks` at most. `seesAll` adds what
+ * only observers are told.
+ */
+export function postsOf(
+  played: PlayedMatch,
+  clock: MatchClock,
+  you = 0,
+  { seesAll = false, everyTicks = tickrate / 4 } = {},
+): Post[] {
   const state = new GameState(played, you);
   const posts: Post[] = [];
   let next = 0;
@@ -108,6 +115,10 @@ class GameState {
       Object.assign(this.score, { CT: 0, T: 0 });
       this.wins = {};
       for (const stats of this.stats) Object.assign(stats, noStats());
+    } else if (action.kind === 'restore') {
+      Object.assign(this.score, action.score);
+      const played = action.score.CT + action.score.T;
+      this.wins = Object.fromEntries(Object.entries(this.wins).filter(([round]) => Number(round) <= played));
     } else if (action.kind === 'switchSides') this.switchSides();
     else if (action.kind === 'hold') this.weapons[action.player] = action.item.name;
     else if (action.kind === 'hurt') this.hurt(action);

@@ -81,6 +81,8 @@ class Stage {
       case 'restart':
         for (const { controller } of match.players) match.writer.set(controller, { m_iScore: 0 });
         return match.restart();
+      case 'restore':
+        return match.restart(action.score);
       case 'switchSides':
         return match.switchSides();
       case 'strip':

@@ -70,13 +70,13 @@ async function upgradeSyncs(videos: readonly LibraryVideo[], needs: Needs): Prom
     what: 'Demo sync migration',
     isDue: ({ demo }) => demo?.sync !== undefined && isOld(demo.sync.syncVersion),
     apply(sidecar, summary) {
-      const { demo, events, matchContext, metadata } = sidecar;
+      const { demo, events, videoCuts, matchContext, metadata } = sidecar;
       if (!demo?.sync) return null;
       const { quality, synthetic } = demo.sync;
       const isSynthetic = synthetic || (quality.medianAbsMs === 0 && quality.p95AbsMs === 0);
       const stamped = { ...demo, sync: { ...demo.sync, syncVersion, ...(isSynthetic && { synthetic: true }) } };
       if (isSynthetic || !summary) return { ...sidecar, demo: stamped };
-      const seen = { sidecarEvents: events, sidecarPovSteamId: matchContext?.povPlayerSteamId };
+      const seen = { sidecarEvents: events, videoCuts, sidecarPovSteamId: matchContext?.povPlayerSteamId };
       const rebuilt = resyncSnapshot(demo, summary, seen);
       const isBetter = rebuilt?.sync && rebuilt.sync.quality.pairedEvents >= quality.pairedEvents;
       const kept = { ...sidecar, demo: isBetter ? rebuilt : stamped };

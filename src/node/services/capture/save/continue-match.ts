@@ -108,6 +108,7 @@ async function extendVideo({ videoPath, endMs }: EarlierMatch, newVideoPath: str
 async function extendSidecar({ videoPath, endMs }: EarlierMatch, added: Sidecar) {
   const lostMs = (added.videoStartTime ?? endMs) - endMs;
   const { events, roundCalibration } = onVideoClock(added, (wallMs) => wallMs - lostMs);
+  const addedCuts = (added.videoCuts ?? []).map((cut) => ({ ...cut, atMs: cut.atMs - lostMs }));
   const isWritten = await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (current) => {
     if (!current?.metadata || !added.metadata) return null;
     return {
@@ -118,6 +119,11 @@ async function extendSidecar({ videoPath, endMs }: EarlierMatch, added: Sidecar)
         ...events.filter(({ timestamp }) => timestamp >= endMs),
       ],
       roundCalibration: { ...current.roundCalibration, ...roundCalibration },
+      videoCuts: [
+        ...(current.videoCuts ?? []).filter(({ atMs }) => atMs < endMs),
+        ...(lostMs > 0 ? [{ atMs: endMs, lostMs }] : []),
+        ...addedCuts,
+      ],
     };
   });
   if (!isWritten) throw new Error(`${basename(videoPath)} has lost its sidecar`);

@@ -4,7 +4,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { setDamagedFileAside, writeFileSafely } from '../../storage/files/write-file.ts';
 import { type ExtractionJob, partsOf } from './extraction-job.ts';
-import { clockOfParts, onVideoClock } from './video-clock.ts';
+import { clockOfParts, cutsBetween, onVideoClock } from './video-clock.ts';
 
 /** Puts the match's live events beside its video, as the sidecar that everyone else adds to. */
 export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, log: AppLog): Promise<void> {
@@ -17,13 +17,16 @@ export async function writeMatchSidecar(job: ExtractionJob, audioOnly: boolean, 
   if (earlier?.metadata?.id === job.id) return;
 
   const { events = [], roundCalibration, ...live } = await readLiveEvents(job.snapshotPath, log);
+  const parts = partsOf(job);
+  const videoCuts = cutsBetween(parts);
   const sidecar: Sidecar = {
     schemaVersion: 2,
     notes: [],
     ...live,
-    ...onVideoClock({ events, roundCalibration }, clockOfParts(partsOf(job))),
+    ...onVideoClock({ events, roundCalibration }, clockOfParts(parts)),
     metadata: job.metadata,
     videoStartTime: job.videoStartTime,
+    ...(videoCuts.length > 0 && { videoCuts }),
   };
   if (audioOnly) sidecar.audioOnly = true;
   await writeFileSafely(path, JSON.stringify(sidecar, null, 2));

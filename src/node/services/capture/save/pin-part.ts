@@ -4,6 +4,7 @@ import type { AppLog } from '../../logging/app-log.ts';
 import { chunkStartMs } from '../recording/clip-clock.ts';
 import { parseChunkName } from '../recording/clip-name.ts';
 import { listMatchChunks } from '../recording/match-chunks.ts';
+import { readPictureTimes } from '../recording/picture-times.ts';
 import { usualChunkMs } from '../tuning.ts';
 import { type ChunkSnapshot, leaveOutDamaged, pinRecordingChunks, snapshotFromFolder } from './chunk-snapshot.ts';
 import type { ExtractionJob, RecordedPart } from './extraction-job.ts';
@@ -24,10 +25,12 @@ export async function pinPart(
   const found = pinned?.dir === null ? pinned : await snapshotFromFolder(stagingDir);
   if (!found) return undefined;
   const snapshot = await leaveOutDamaged(found, log);
+  const chunkMs = planned.clock?.chunkMs ?? usualChunkMs;
+  const times = await readPictureTimes(snapshot.chunks, chunkMs);
+  if (times) return { ...part, snapshot, ...times };
   const numbers = snapshot.chunks.map((path) => parseChunkName(basename(path))?.number ?? 0);
   const [first = 0] = numbers;
   const { clock } = planned;
-  const chunkMs = clock?.chunkMs ?? usualChunkMs;
   // Of a recording that Steam has deleted, only the pinned chunks themselves tell their time.
   const startMs = Math.round(clock ? chunkStartMs(clock, first) : (await writtenMs(snapshot)) - chunkMs);
   const endMs = Math.round(startMs + (Math.max(...numbers) - first + 1) * chunkMs);

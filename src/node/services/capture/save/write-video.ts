@@ -85,7 +85,8 @@ async function copyStreams(
     const pace = readRate === null ? [] : ['-readrate', String(readRate)];
     try {
       await runFfmpeg(ffmpegPath(), {
-        args: [...inputArgs(inputs, pace), '-c', 'copy', '-f', 'matroska', outputFile],
+        // Sound from before the first frame would put that frame later than at 0, where everyone expects it.
+        args: [...inputArgs(inputs, pace), '-c', 'copy', '-copypriorss', '0', '-f', 'matroska', outputFile],
         totalSec,
         signal: AbortSignal.any([signal, startOver.signal]),
         onStart(ffmpeg) {

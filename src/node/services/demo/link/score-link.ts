@@ -5,6 +5,7 @@ import type { MatchEventOf } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { wallMsForTick } from '../../../../shared/replay/demo-clock.ts';
 import { roundEventOf } from '../../../../shared/replay/match-rounds.ts';
+import { onRunningClock } from '../sync/cut-clock.ts';
 import { buildSync } from '../sync/build-sync.ts';
 import {
   closeTimeMs,
@@ -77,11 +78,12 @@ function scorePlayer(
   const { sidecar } = candidate;
   const { rounds: demoRounds, kills: demoKills, players: roster } = summary;
   const tickrate = tickrateOf(summary);
-  const { sync } = buildSync({ events: sidecar.events, demoRounds, demoKills, tickrate, povSteamId, roster });
+  const { events, videoCuts } = sidecar;
+  const { sync } = buildSync({ events, videoCuts, demoRounds, demoKills, tickrate, povSteamId, roster });
   if (sync?.quality.grade !== 'good' || sync.quality.pairedEvents < leastPairedEvents) return null;
 
   const { ok, shortOverlap, coherentIntervals, totalIntervals, medianDeltaMs } = checkRoundIntervals(
-    sidecar.events,
+    onRunningClock(events, videoCuts),
     demoRounds,
     sync,
   );

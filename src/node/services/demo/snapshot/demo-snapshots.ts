@@ -4,17 +4,18 @@ import type { ArtifactSummary } from '../../../../shared/records/artifact.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { DemoSnapshot } from '../../../../shared/records/demo-snapshot.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
-import type { Sidecar } from '../../../../shared/records/sidecar.ts';
+import type { Sidecar, VideoCut } from '../../../../shared/records/sidecar.ts';
 import { artifactVersion } from '../parse/build-artifact.ts';
 import { type BuiltSync, buildSync } from '../sync/build-sync.ts';
 import { synthesizeTimeline } from '../timeline/synthetic-timeline.ts';
 import { povFightsOf } from './pov-fights.ts';
 
-type SeenLive = { sidecarEvents: readonly MatchEvent[]; sidecarPovSteamId?: string };
+type SeenLive = { sidecarEvents: readonly MatchEvent[]; videoCuts?: readonly VideoCut[]; sidecarPovSteamId?: string };
 
-const syncWith = (summary: ArtifactSummary, { sidecarEvents, sidecarPovSteamId }: SeenLive) =>
+const syncWith = (summary: ArtifactSummary, { sidecarEvents, videoCuts, sidecarPovSteamId }: SeenLive) =>
   buildSync({
     events: sidecarEvents,
+    videoCuts,
     demoRounds: summary.rounds,
     demoKills: summary.kills,
     tickrate: tickrateOf(summary),
@@ -66,9 +67,9 @@ export function buildDemoSnapshot({
 export function resyncSnapshot(
   snapshot: DemoSnapshot,
   summary: ArtifactSummary,
-  { sidecarEvents, sidecarPovSteamId = snapshot.povSteamId }: SeenLive,
+  { sidecarPovSteamId = snapshot.povSteamId, ...seen }: SeenLive,
 ): DemoSnapshot | null {
-  const { sync, povSteamId } = syncWith(summary, { sidecarEvents, sidecarPovSteamId });
+  const { sync, povSteamId } = syncWith(summary, { ...seen, sidecarPovSteamId });
   return sync && povSteamId ? { ...snapshot, povSteamId, sync, ...povFightsOf(summary, povSteamId, sync) } : null;
 }
 

@@ -135,7 +135,8 @@ export class MatchEnricher {
         const rebuilt = rebuildDemoOnly(sidecar, summary, povSteamId);
         return { ...rebuilt, demo: snapshotOf(job, summary, rebuilt.demo!, { artifactPath, now: now() }) };
       }
-      const seen = { sidecarEvents: sidecar.events, sidecarPovSteamId: povSteamId };
+      const { events: sidecarEvents, videoCuts } = sidecar;
+      const seen = { sidecarEvents, videoCuts, sidecarPovSteamId: povSteamId };
       const { snapshot, syncFailReason } = buildDemoSnapshot({ job, summary, artifactPath, now: now(), ...seen });
       if (syncFailReason) log.warn(`DemoPipeline: sync unavailable for ${basename(videoPath)}: ${syncFailReason}`);
       const kind = { povRender: sidecar.povRender !== undefined, audioOnly: sidecar.audioOnly };

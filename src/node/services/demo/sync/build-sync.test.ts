@@ -6,7 +6,7 @@ import { sidecarOf } from '../../../../../test/pretend/match-maker/to-sidecar.ts
 import { seededRandom } from '../../../../../test/pretend/random.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
-import { wallMsForTick } from '../../../../shared/replay/demo-clock.ts';
+import { tickAtWallMs, wallMsForTick } from '../../../../shared/replay/demo-clock.ts';
 import { createAppEvents } from '../../../app-events.ts';
 import type { GamePost } from '../../capture/detection/game-post.ts';
 import { LiveEvents } from '../../capture/live-events/live-events.ts';
@@ -34,11 +34,14 @@ const change = (edit: (event: MatchEvent) => Partial<MatchEvent>): MatchEvent[] 
 type Case = {
   name: string;
   changes: Partial<SyncInput>;
-  /** The wall-clock time of a tick; as it was played when missing. */
-  truth?(tick: number): number;
+  /** The wall-clock time of a tick, undefined where it wasn't recorded; as it was played when missing. */
+  truth?(tick: number): number | undefined;
   roundOffset?: number;
   anchors?: number[];
 };
+
+/** Steam stopped for 40 s in the middle of round 5. */
+const cut = { atMs: Math.round(timeOf(round5!.freezeEndTick + 900)), lostMs: 40_000 };
 
 const everyRound = rounds.map(({ round }) => round);
 
@@ -64,6 +67,19 @@ test.each<Case>([
       })),
     },
     truth: (tick) => timeOf(tick) - (tick >= round8!.startTick ? 180_000 : 0),
+  },
+  {
+    name: 'a recording that was cut within a round',
+    changes: {
+      events: change(({ timestamp }) => ({
+        timestamp: timestamp - Math.max(0, Math.min(timestamp - cut.atMs, cut.lostMs)),
+      })),
+      videoCuts: [cut],
+    },
+    truth(tick) {
+      if (timeOf(tick) <= cut.atMs) return timeOf(tick);
+      return timeOf(tick) < cut.atMs + cut.lostMs ? undefined : timeOf(tick) - cut.lostMs;
+    },
   },
   {
     name: 'live events that counted the knife round',
@@ -107,7 +123,11 @@ test.each<Case>([
   const covered = rounds.find(({ round }) => round === sync!.anchors.find((anchor) => anchor.round > 0)!.round)!;
   const errors: number[] = [];
   for (let tick = covered.startTick; tick < last!.endTick; tick += 100) {
-    errors.push(Math.abs(wallMsForTick(sync!, tick) - truth(tick)));
+    const trueMs = truth(tick);
+    if (trueMs === undefined) continue;
+    errors.push(Math.abs(wallMsForTick(sync!, tick) - trueMs));
+    // And back: the tick under the playhead. A hole that nobody told of hides some.
+    if (changes.videoCuts) expect(Math.abs(tickAtWallMs(sync!, trueMs) - tick)).toBeLessThan(2);
   }
   expect(Math.max(...errors)).toBeLessThan(1000 / 60);
 });
@@ -129,8 +149,8 @@ test('the posts of a game that reports four times a second are good enough', () 
 
 test('another match on the same map is nobody’s to watch', () => {
   const other = artifactOf(playMatch({ seed: 2, rounds: 6 }), { clouds: false });
-  const { sync } = buildSync({ ...input, demoRounds: other.rounds, demoKills: other.kills! });
-  expect(sync?.quality.grade).not.toBe('good');
+  const built = buildSync({ ...input, demoRounds: other.rounds, demoKills: other.kills! });
+  expect(built).toEqual({ povSteamId: me, failReason: 'the demo shows another match' });
 });
 
 test.each([

@@ -1,16 +1,19 @@
 import type { ArtifactKill, ArtifactPlayer, ArtifactRound } from '../../../../shared/records/artifact.ts';
 import type { AnchorSource, DemoSync, SyncQuality } from '../../../../shared/records/demo-snapshot.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
+import type { VideoCut } from '../../../../shared/records/sidecar.ts';
 import { pairByTime } from '../../../../shared/replay/pair-by-time.ts';
 import { isBot } from '../../../../shared/replay/players.ts';
 import { repairKnifeRound } from '../../../../shared/replay/repair-knife-round.ts';
 import { renumberKnifeRound } from '../../library/sidecar/match-start.ts';
+import { cutSync, onRunningClock } from './cut-clock.ts';
 import { type ClockFit, type ClockSample, fitClocks, median, quantile } from './fit-clock.ts';
 import { anchorTickOf, coherentStretches, pairRounds, type RoundPair } from './pair-rounds.ts';
 
 export type SyncInput = {
   /** The sidecar's, as they were stored. */
   events: readonly MatchEvent[];
+  videoCuts?: readonly VideoCut[];
   demoRounds: readonly ArtifactRound[];
   demoKills: readonly ArtifactKill[];
   tickrate: number;
@@ -44,7 +47,12 @@ type Alignment = {
  * Ties a demo to the clock of the live events. Rounds are paired by number, under the offset at which they agree
  * best; their beginnings and the player's own kills and deaths then tell the time.
  */
-export function buildSync(input: SyncInput): BuiltSync {
+export function buildSync({ videoCuts = [], ...input }: SyncInput): BuiltSync {
+  const built = alignDemo({ ...input, events: onRunningClock(input.events, videoCuts) });
+  return built.sync && videoCuts.length > 0 ? { ...built, sync: cutSync(built.sync, videoCuts) } : built;
+}
+
+function alignDemo(input: SyncInput): BuiltSync {
   const { demoRounds, tickrate, roster } = input;
   const believed = roster.find(({ steamId }) => steamId === input.povSteamId)?.steamId;
   const fail = (failReason: string): BuiltSync => ({ povSteamId: believed, failReason });
@@ -63,6 +71,7 @@ export function buildSync(input: SyncInput): BuiltSync {
     .toSorted((a, b) => weightOf(b) - weightOf(a) || Math.abs(a.roundOffset) - Math.abs(b.roundOffset));
   const [best] = alignments;
   if (!best) return fail("the rounds don't line up");
+  if (isChance(best, input, events)) return fail('the demo shows another match');
 
   const rival = alignments.find((other) => other.povSteamId !== best.povSteamId);
   const isProven = best.pairedFights >= leastProof && best.pairedFights > (rival?.pairedFights ?? 0);
@@ -70,6 +79,21 @@ export function buildSync(input: SyncInput): BuiltSync {
   return { povSteamId, sync: syncOf(best, events, demoRounds, tickrate) };
 }
 
+/** Of any two matches a few rounds begin equally far apart. Then nearly nothing that the player did is in the other. */
+function isChance(
+  { stretches, pairedFights }: Alignment,
+  { demoRounds, tickrate }: SyncInput,
+  events: readonly MatchEvent[],
+): boolean {
+  if (stretches.some(({ pairs }) => pairs.length >= leastProof)) return false;
+  const wallMsOf = clockOf(stretches, tickrate);
+  const fromMs = Math.min(...demoRounds.map(({ startTick }) => wallMsOf(startTick)));
+  const toMs = Math.max(...demoRounds.map(({ endTick }) => wallMsOf(endTick)));
+  const seen = fightsAmong(events).filter(({ timestamp }) => timestamp >= fromMs && timestamp <= toMs).length;
+  return seen >= leastProof && pairedFights <= seen / 3;
+}
+
+const fightsAmong = (events: readonly MatchEvent[]) => events.filter(({ type }) => type === 'kill' || type === 'death');
 const isRoundMoment = (type: string) => type === 'roundStart' || type === 'freezetimeEnd';
 const weightOf = ({ confirmedRounds, pairedFights }: Alignment) => confirmedRounds + pairedFights;
 
@@ -123,6 +147,9 @@ const stretchAt = (stretches: readonly { pairs: readonly RoundPair[] }[], tick: 
     stretches.findLastIndex(({ pairs }) => pairs[0]!.round.startTick <= tick),
   );
 
+const clockOf = (stretches: Alignment['stretches'], tickrate: number) => (tick: number) =>
+  (tick * 1000) / tickrate + stretches[stretchAt(stretches, tick)]!.fit.aheadMsAt(tick);
+
 function syncOf(
   alignment: Alignment,
   events: readonly MatchEvent[],
@@ -131,8 +158,7 @@ function syncOf(
 ): DemoSync {
   const { stretches, roundOffset, pairedFights, errorsMs } = alignment;
   const anchorSource = sourceOf(stretches);
-  const wallMsOf = (tick: number) =>
-    (tick * 1000) / tickrate + stretches[stretchAt(stretches, tick)]!.fit.aheadMsAt(tick);
+  const wallMsOf = clockOf(stretches, tickrate);
   const paired = new Set(stretches.flatMap(({ pairs }) => pairs.map(({ round }) => round)));
   // The app may have come late, or left early: what it never saw isn't on its clock.
   const wasSeen = (round: ArtifactRound) =>
@@ -169,7 +195,7 @@ function gradeOf(
   events: readonly MatchEvent[],
   { medianAbsMs, p95AbsMs }: Omit<SyncQuality, 'grade'>,
 ): SyncQuality['grade'] {
-  const seenFights = events.filter(({ type }) => type === 'kill' || type === 'death').length;
+  const seenFights = fightsAmong(events).length;
   const isSamePlayer = seenFights < leastProof || pairedFights >= seenFights / 2;
   if (confirmedRounds >= 3 && isSamePlayer && medianAbsMs <= 150 && p95AbsMs <= 750) return 'good';
   return (confirmedRounds >= 2 || pairedFights >= leastProof) && medianAbsMs <= 400 ? 'fair' : 'poor';
