@@ -61,7 +61,7 @@ export class BoardPainter {
     const bitmap = address ? loadedRadarBitmap(address) : undefined;
     const radar = address && bitmap ? radarGround(address, bitmap, palette) : undefined;
     const place = { cal, level, frame, scale, left, top, palette };
-    const backgroundAlpha = isFull ? 1 : 0.7;
+    const backgroundAlpha = isFull ? 1 : 0.88;
     const pixelRatio = frame.side / cssSide;
     const ground = { ...place, radar, map, pixelRatio, backgroundAlpha, hasWords: isFull };
     if (this.paintsOnce) drawGround(ctx, ground);

@@ -4,7 +4,7 @@ import { remembered } from '../../app/window-memory.ts';
 import { IconButton } from '../../kit/button.tsx';
 import { dragMinimap, fitMinimap, minimapBarPx, type MinimapDrag, type MinimapPlacement } from './minimap-placement.ts';
 
-const placement = remembered<MinimapPlacement>('tolvanex.minimap.v1', { x: 0, y: 0, size: 220 });
+const placement = remembered<MinimapPlacement>('tolvanex.minimap.v1', { x: 12, y: 12, size: 220 });
 
 type FloatingMinimapProps = { children: ReactNode; chip: ReactNode; onEnlarge(): void };
 
