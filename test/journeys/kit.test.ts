@@ -83,6 +83,19 @@ test('a destructive button takes two presses that are no double click', async ()
   expect(await reported()).toContain('Removed all');
 });
 
+test('a held Enter asks, and never answers', async () => {
+  await page.getByRole('button', { name: 'Delete a match…' }).focus();
+  await page.keyboard.down('Enter');
+  const dialog = page.getByRole('alertdialog');
+  await expect.poll(focused).toBe('Delete');
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  expect(await reported()).not.toContain('Deleted');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+  expect(await reported()).toContain('Deleted');
+});
+
 test('menus work by keyboard and give the focus back', async () => {
   await page.getByRole('button', { name: 'Match menu' }).focus();
   await page.keyboard.press('Enter');

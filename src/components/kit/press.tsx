@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent } from 'react';
+import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react';
 import { type Tip, tipAttribute } from './tip.ts';
 
 export type PressProps = Omit<ComponentProps<'button'>, 'disabled' | 'title' | 'type' | 'onChange'> & {
@@ -22,6 +22,11 @@ export function Press({ disabledReason, reasonId, busy = false, tip, submits = f
   const off = Boolean(disabledReason) || busy;
   const unsaidReason = reasonId ? undefined : disabledReason;
   const { onClick, onMouseDown, onPointerDown, onKeyDown, onKeyUp, ...rest } = props;
+  const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
+    // A held Enter would answer the very question that it has brought up.
+    if (event.repeat && event.key === 'Enter') event.preventDefault();
+    onKeyDown?.(event);
+  };
   return (
     <button
       type={submits ? 'submit' : 'button'}
@@ -31,7 +36,7 @@ export function Press({ disabledReason, reasonId, busy = false, tip, submits = f
       aria-describedby={reasonId ?? rest['aria-describedby']}
       aria-disabled={off || undefined}
       aria-busy={busy || undefined}
-      {...(off ? { onClick: swallow } : { onClick, onMouseDown, onPointerDown, onKeyDown, onKeyUp })}
+      {...(off ? { onClick: swallow } : { onClick, onMouseDown, onPointerDown, onKeyDown: pressKey, onKeyUp })}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { XIcon } from '@phosphor-icons/react';
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import { Button, IconButton } from '../../kit/button.tsx';
 import type { Composer, Composition } from './composer.ts';
 import { currentVersion } from './note-tags.ts';
@@ -8,6 +8,7 @@ import { TagTextArea } from './tag-text-area.tsx';
 import type { ClockLabel } from './use-note-clock.ts';
 
 type ComposerViewProps = {
+  field: Ref<HTMLTextAreaElement>;
   composer: Composer;
   composition: Composition;
   label: ClockLabel;
@@ -16,7 +17,7 @@ type ComposerViewProps = {
 };
 
 /** Where a note is written or changed. */
-export function ComposerView({ composer, composition, label, onSave }: ComposerViewProps) {
+export function ComposerView({ field, composer, composition, label, onSave }: ComposerViewProps) {
   const { text, prompt, note, picture } = composition;
   const [isSaving, setIsSaving] = useState(false);
   const isEmpty = !text.trim() && picture.status === 'none' && !note?.snapshot && !note?.pin;
@@ -49,6 +50,7 @@ export function ComposerView({ composer, composition, label, onSave }: ComposerV
       </header>
       <PictureDraftView composer={composer} composition={composition} />
       <TagTextArea
+        ref={field}
         label="Note"
         autoFocus
         placeholder={prompt ?? 'What happened, and what would you do next time? #tag it'}

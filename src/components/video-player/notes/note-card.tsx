@@ -1,5 +1,5 @@
 import { ArrowBendUpLeftIcon, PencilSimpleIcon } from '@phosphor-icons/react';
-import { memo, type MouseEvent, useState } from 'react';
+import { memo, type MouseEvent, useRef, useState } from 'react';
 import { Button, IconButton } from '../../kit/button.tsx';
 import { cx } from '../../kit/class-names.ts';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
@@ -33,6 +33,7 @@ export type NoteCardProps = {
 export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const { note, round, time, isCurrent, changes, onOpen, onEdit, tag, onTag } = props;
   const [isReplying, setIsReplying] = useState(() => unsentTexts.get(replyDraftOf(note)) !== '');
+  const replyField = useRef<HTMLTextAreaElement>(null);
   // Hundreds of rows scroll by, and few are ever touched.
   const [isNear, setIsNear] = useState(false);
   const { pending, author, content, snapshot } = note;
@@ -47,6 +48,11 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
     const isOnControl = !currentTarget.contains(element) || element.closest('button, textarea');
     // Whoever marks words wants to copy them.
     if (!isOnControl && getSelection()?.isCollapsed !== false) onOpen(note);
+  };
+  const startReply = () => {
+    setIsReplying(true);
+    // It may stand there already, with what wasn't sent.
+    replyField.current?.focus();
   };
   return (
     <article
@@ -74,7 +80,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
         <span className="ml-auto truncate text-muted-foreground ">{!isNear && author}</span>
         {isNear && !pending && (
           <span className="absolute top-1.5 right-1.5 flex">
-            <IconButton icon={ArrowBendUpLeftIcon} size="small" label="Reply" onClick={() => setIsReplying(true)} />
+            <IconButton icon={ArrowBendUpLeftIcon} size="small" label="Reply" onClick={startReply} />
             <IconButton icon={PencilSimpleIcon} size="small" label="Edit" onClick={() => onEdit(note)} />
             <ConfirmButton size="small" confirm="Delete note" onConfirm={() => void changes.delete(note)}>
               Delete
@@ -98,6 +104,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
       <ReplyThread note={note} changes={changes} />
       {isReplying && (
         <ReplyField
+          ref={replyField}
           label="Reply"
           draft={replyDraftOf(note)}
           autoFocus={isNear}

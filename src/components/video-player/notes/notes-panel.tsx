@@ -1,5 +1,5 @@
 import { XIcon } from '@phosphor-icons/react';
-import { Suspense, useCallback, useMemo, useState } from 'react';
+import { Suspense, useCallback, useMemo, useRef, useState } from 'react';
 import { videoSrcOf } from '../../../shared/media-paths.ts';
 import { useShortcut } from '../../keys/use-shortcut.ts';
 import { IconButton } from '../../kit/button.tsx';
@@ -37,7 +37,12 @@ function Panel(props: NotesPanelProps) {
   const [tag, setTag] = useState<string>();
   const [shownId, setShownId] = useState<string>();
   const moments = useMomentKeys(props, () => setTab('moments'));
-  useShortcut('notes.newNote', () => composer.openNew({ at: now() }));
+  /** Stands there already when the note asked for is the one being written. */
+  const field = useRef<HTMLTextAreaElement>(null);
+  useShortcut('notes.newNote', () => {
+    composer.openNew({ at: now() });
+    field.current?.focus();
+  });
 
   const { videoStartTime } = clock;
   const povSteamId = snapshot?.povSteamId ?? match.povPlayerSteamId;
@@ -81,7 +86,13 @@ function Panel(props: NotesPanelProps) {
     },
     [seek, replayView, hasBoard],
   );
-  const edit = useCallback((note: NoteRow) => composer.edit(note), [composer]);
+  const edit = useCallback(
+    (note: NoteRow) => {
+      composer.edit(note);
+      field.current?.focus();
+    },
+    [composer],
+  );
 
   const { moments: Moments } = panelParts;
   const tabs = [
@@ -120,7 +131,14 @@ function Panel(props: NotesPanelProps) {
         {tab === 'deaths' && <DeathsTab {...props} deaths={deaths} labelAt={labelAt} />}
         {trouble && <TroubleLine trouble={trouble} onClose={() => setTrouble(undefined)} />}
         {composition ? (
-          <ComposerView composer={composer} composition={composition} label={labelAt(composition.at)} onSave={save} />
+          <ComposerView
+            key={`${composition.at} ${composition.note?.createdAt}`}
+            field={field}
+            composer={composer}
+            composition={composition}
+            label={labelAt(composition.at)}
+            onSave={save}
+          />
         ) : (
           <ComposerDock {...props} composer={composer} drafts={drafts} />
         )}

@@ -1,5 +1,5 @@
 import { PencilSimpleIcon } from '@phosphor-icons/react';
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import { formatTimeOfDay, formatDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
@@ -17,6 +17,7 @@ const replyTime = (timeMs: number) =>
 export const replyDraftOf = ({ videoSrc, createdAt }: NoteRow, replyId = '') => `${videoSrc}|${createdAt}|${replyId}`;
 
 type ReplyFieldProps = {
+  ref?: Ref<HTMLTextAreaElement>;
   label: string;
   initial?: string;
   draft: string;
@@ -27,7 +28,7 @@ type ReplyFieldProps = {
 };
 
 /** Enter sends, Shift+Enter makes a new line, Escape leaves. What isn't sent is there again the next time. */
-export function ReplyField({ label, initial = '', draft, autoFocus = true, onSave, onClose }: ReplyFieldProps) {
+export function ReplyField({ ref, label, initial = '', draft, autoFocus = true, onSave, onClose }: ReplyFieldProps) {
   const [unsent] = useState(() => unsentTexts.get(draft));
   const [text, setText] = useState(unsent || initial);
   const [isSaving, setIsSaving] = useState(false);
@@ -46,6 +47,7 @@ export function ReplyField({ label, initial = '', draft, autoFocus = true, onSav
   return (
     <div className={`mt-2 h-auto! ${fieldClass()}`}>
       <textarea
+        ref={ref}
         aria-label={label}
         placeholder={label}
         value={text}
