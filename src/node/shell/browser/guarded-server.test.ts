@@ -152,4 +152,5 @@ test.each([
   ['a/b\\c:d.zip', 'a_b_c_d.zip'],
   ['end. .', 'end'],
   [`${'x'.repeat(300)}.dem`, `${'x'.repeat(120)}.dem`],
+  [`${'x'.repeat(300)}.dem.gz`, `${'x'.repeat(120)}.dem.gz`],
 ])('file name %s', (name, expected) => expect(safeFileName(name)).toBe(expected));

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
@@ -49,8 +49,9 @@ export class KeptFiles {
 export function safeFileName(name: string): string {
   // oxlint-disable-next-line no-control-regex -- no system takes them
   const plain = name.replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_').replace(/[. ]+$/, '');
-  const extension = extname(plain).slice(0, 20);
-  const stem = plain.slice(0, plain.length - extname(plain).length).slice(0, longestName);
+  // All of `.dem.gz`: what a file is, its name has to go on telling.
+  const [extension = ''] = /(?<=.)(?:\.\w{1,20}){1,2}$/.exec(plain) ?? [];
+  const stem = plain.slice(0, plain.length - extension.length).slice(0, longestName);
   const isDevice = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(stem + extension);
   return isDevice || !stem || stem === '.' ? `_${stem}${extension}` : stem + extension;
 }

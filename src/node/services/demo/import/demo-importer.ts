@@ -37,6 +37,8 @@ type Needs = {
 };
 
 const demoEnding = /\.dem(\.gz|\.zst)?$/i;
+/** Other files of the match have longer endings, and systems take 255 letters in all. */
+const longestName = 120;
 const packageEnding = /\.tolvanex$/i;
 
 /** Turns files that the user has dropped or picked into matches. */
@@ -144,7 +146,8 @@ function freeName(demoPath: string, taken: ReadonlySet<string>): string {
   const name = basename(demoPath)
     .replace(demoEnding, '')
     .normalize('NFC')
-    .replaceAll(/[^\p{L}\p{N}_.-]/gu, '_');
+    .replaceAll(/[^\p{L}\p{N}_.-]/gu, '_')
+    .slice(0, longestName);
   for (let n = 0; ; n++) {
     const free = `${name}_2d${n > 0 ? `_${n}` : ''}.mkv`;
     if (!taken.has(free.toLowerCase())) return free;
