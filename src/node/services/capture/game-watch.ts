@@ -8,6 +8,7 @@ import type { SettingsStore } from '../settings/settings-store.ts';
 import { GameMonitor, type LaunchTrigger } from './detection/game-monitor.ts';
 import { readGamePost } from './detection/game-post.ts';
 import { gameExecutablePath, scanForGame } from './detection/game-process.ts';
+import { createMatchClock } from './detection/match-clock.ts';
 import { MatchDetection } from './detection/match-detection.ts';
 import { ProcessWatcher } from './detection/process-watcher.ts';
 import { checkRecordingFolder } from './install/check-recording-folder.ts';
@@ -58,6 +59,7 @@ export class GameWatch {
   private readonly eventsFile: EventsFile;
   private readonly liveEvents: LiveEvents;
   private readonly detection: MatchDetection;
+  private readonly matchNow: () => number;
   private settingUp = Promise.resolve();
   private readonly needs: Needs;
 
@@ -84,8 +86,11 @@ export class GameWatch {
     this.silence = new SilenceWatch({ ...needs, link: this.link });
     this.eventsFile = new EventsFile({ ...needs, folder: needs.eventsFolder });
     this.liveEvents = new LiveEvents({ ...needs, eventsFile: this.eventsFile });
+    const isMatchRunning = () => needs.gameState.getState().gameStartTime !== null;
+    this.matchNow = createMatchClock({ ...needs, isMatchRunning });
     this.detection = new MatchDetection({
       ...needs,
+      now: this.matchNow,
       liveEvents: this.liveEvents,
       eventsFile: this.eventsFile,
       matchStarted: needs.onMatchStarted,
@@ -149,12 +154,12 @@ export class GameWatch {
   }
 
   private see(body: unknown) {
-    const { appEvents, now } = this.needs;
+    const { appEvents } = this.needs;
     this.lastPost = body;
     const post = readGamePost(body);
     if (post) this.link.sawPost(post.map?.name);
     appEvents.emit('gsiState', body);
-    if (post) this.detection.see(post, now());
+    if (post) this.detection.see(post, this.matchNow());
   }
 
   private gameClosed() {

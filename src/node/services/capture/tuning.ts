@@ -70,6 +70,9 @@ export const heldPortWaitMs = second;
 /** Longer than the game is ever silent: a connection closed between two posts would cost the second. */
 export const keepAliveMs = minute;
 
+/** A PC that sets its clock by the network does so by less. */
+export const mostClockStepMs = minute;
+
 /** Matches give out no more money than this; practice servers do. */
 export const mostMatchMoney = 16_000;
 

@@ -29,14 +29,27 @@ export const pictureNumbers = (files: readonly string[]) =>
     .filter(({ stream }) => stream === pictureStream)
     .map(({ number }) => number);
 
-/** The same for a caller that has listed the folder: `numbers` are its picture chunks, rising. */
-export async function readClipClock(folder: string, numbers: readonly number[]): Promise<ClipClock | null> {
+/**
+ * The same for a caller that has listed the folder: `numbers` are its picture chunks, rising. `atMs` is the
+ * moment that matters, should the PC have set its clock during the recording.
+ */
+export async function readClipClock(
+  folder: string,
+  numbers: readonly number[],
+  atMs?: number,
+): Promise<ClipClock | null> {
   const name = parseClipName(basename(folder));
   const [first, last] = [numbers[0], numbers.at(-1)];
   if (!name || first === undefined || last === undefined) return null;
   const chunkMs = await measureChunkLength(folder, first, last);
-  const starts = await startsByWriteTime(folder, numbers, chunkMs);
-  const middle = starts[starts.length >> 1] ?? name.localMs;
+  let starts = await startsByWriteTime(folder, numbers, chunkMs);
+  const middleOf = () => starts[starts.length >> 1] ?? name.localMs;
+  if (atMs !== undefined) {
+    const last = Math.floor((atMs - middleOf()) / chunkMs);
+    const before = numbers.filter((number) => number <= last && number > last - chunksOfOneClock);
+    if (before.length >= sampleCount) starts = await startsByWriteTime(folder, before, chunkMs);
+  }
+  const middle = middleOf();
   // Steam has been seen to name its folders in UTC and in local time.
   const isUtc = Math.abs(name.utcMs - middle) < Math.abs(name.localMs - middle);
   const folderEpochMs = isUtc ? name.utcMs : name.localMs;
@@ -63,6 +76,8 @@ async function measureChunkLength(folder: string, first: number, last: number): 
 }
 
 const sampleCount = 9;
+/** So few are hardly parted by a change of the PC's clock. */
+const chunksOfOneClock = 50;
 
 /** When chunk 1 began, by the write times of some chunks, sorted. */
 async function startsByWriteTime(folder: string, numbers: readonly number[], chunkMs: number): Promise<number[]> {

@@ -99,6 +99,16 @@ test.each([
   expect([firstChunk, videoStartTime]).toEqual(first ? [first, startMs + (first - 1) * 3000] : [null, 0]);
 });
 
+test('a match lies where the clock of its beginning puts it, though the PC has set it before or since', async () => {
+  const setAt = [40, 120];
+  const writtenMs = (number: number) => inTime(number) - 5000 * setAt.filter((at) => number > at).length;
+  const folder = makeClip({ numbers: Array.from({ length: 200 }, (_, i) => i + 1), writtenMs });
+  const gameStartTime = writtenMs(100);
+  const session = { gameStartTime, gameEndTime: gameStartTime + 150_000 };
+  const { firstChunk, videoStartTime } = await listMatchChunks(folder, session, log);
+  expect([firstChunk, videoStartTime]).toEqual([101, gameStartTime]);
+});
+
 test('without a clip’s name the write times decide', async () => {
   const session = { gameStartTime: startMs + 15_000, gameEndTime: startMs + 18_900 };
   const folder = makeClip({ name: 'renamed' });

@@ -29,7 +29,7 @@ type Choice = {
 export async function listMatchChunks(folder: string, choice: Choice, log: AppLog): Promise<MatchChunks> {
   try {
     const files = await readdir(folder);
-    const clock = await readClipClock(folder, pictureNumbers(files));
+    const clock = await readClipClock(folder, pictureNumbers(files), choice.gameStartTime ?? undefined);
     let chunks: MatchChunk[] = chunksAmong(files).map(({ name, ...chunk }) => ({ ...chunk, path: join(folder, name) }));
     const { maxChunks = 0, gameStartTime, gameEndTime } = choice;
     if (gameStartTime && gameEndTime) {
