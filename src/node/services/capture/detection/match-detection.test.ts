@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MatchScript } from '../../../../../test/pretend/match-script.ts';
+import { seededRandom } from '../../../../../test/pretend/random.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
@@ -214,6 +215,47 @@ function overLiveRound() {
   if (last) last.payload = { ...last.payload, map: undefined, player: { ...last.payload.player, activity: 'menu' } };
   return match;
 }
+
+/** Matches in a row, between them the menu or nothing, and games that are no matches. Some posts come twice. */
+function playedEvening(seed: number) {
+  const random = seededRandom(seed);
+  const pick = <Choice>(...choices: Choice[]) => choices[Math.floor(random() * choices.length)] as Choice;
+  const evening = script();
+  const matches: Partial<EndedMatch>[] = [];
+  for (let i = 0; i < 5; i++) {
+    const [map, mode] = [pick('de_mirage', 'de_nuke'), pick('competitive', 'scrimcomp2v2', 'casual', 'practice')];
+    const isPractice = mode === 'practice';
+    const game = script({ startMs: evening.nowMs, map, mode: isPractice ? 'competitive' : mode })
+      .warmup()
+      .wait(20);
+    if (isPractice) game.your({ money: 60_000 });
+    const gameStartTime = game.nowMs;
+    if (pick(true, false)) ofOneRound(game).restart();
+    const rounds = pick(1, 2, 5, 13);
+    for (let round = 0; round < rounds; round++) ofOneRound(game);
+    game.gameOver().wait(9);
+    const gameMode = mode === 'competitive' ? mode : 'wingman';
+    if (!isPractice && mode !== 'casual') matches.push({ map, gameMode, gameStartTime, ctScore: rounds, tScore: 0 });
+    pick(
+      () => game.menu(),
+      () => loading(game),
+      () => game,
+    )();
+    evening.posts.push(...game.posts.flatMap((post) => pick([post], [post], [post, post])));
+    evening.wait((game.nowMs - evening.nowMs) / 1000 + 9);
+  }
+  return { evening: evening.menu(), matches };
+}
+
+test('whatever people play in an evening, each match is saved once, and nothing else', async () => {
+  for (let seed = 1; seed <= 100; seed++) {
+    vi.setSystemTime(startMs);
+    const { play, saved } = setUp();
+    const { evening, matches } = playedEvening(seed);
+    await play(evening);
+    expect(saved, `evening ${seed}`).toMatchObject(matches);
+  }
+});
 
 test('another map ends the match of the first', async () => {
   const { play, saved, gameState } = setUp();
