@@ -97,7 +97,7 @@ export class MatchDetection {
     // While the next map loads, the game tells nothing.
     this.lastMapPhase = map?.phase ?? this.lastMapPhase;
     if (!this.isRunning()) return;
-    this.lastSeenMs = undefined;
+    if (map) this.lastSeenMs = undefined;
     liveEvents.see(post, atMs);
   }
 
