@@ -70,7 +70,8 @@ export const heldPortWaitMs = second;
 /** Longer than the game is ever silent: a connection closed between two posts would cost the second. */
 export const keepAliveMs = minute;
 
-/** A PC that sets its clock by the network does so by less. */
+/** By so much a PC sets its clock when it has asked the network; less isn't worth a thought. */
+export const leastClockStepMs = 100;
 export const mostClockStepMs = minute;
 
 /** Matches give out no more money than this; practice servers do. */

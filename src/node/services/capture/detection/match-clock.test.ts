@@ -9,13 +9,14 @@ afterEach(() => void vi.useRealTimers());
 test.each([
   { name: 'set back in a match', setByMs: -7000, during: 60_000, after: 53_000 },
   { name: 'set forward in a match', setByMs: 7000, during: 60_000, after: 67_000 },
+  { name: 'that is hardly off', setByMs: 20, during: 60_020, after: 60_020 },
   { name: 'of a PC that slept', setByMs: 3_600_000, during: 3_660_000, after: 3_660_000 },
 ])('a clock $name', ({ setByMs, during, after }) => {
   let isMatchRunning = true;
   const clock = createMatchClock({ now: Date.now, isMatchRunning: () => isMatchRunning });
   vi.advanceTimersByTime(60_000);
   vi.setSystemTime(Date.now() + setByMs);
-  expect(clock() - startMs).toBeCloseTo(during);
+  expect(clock() - startMs).toBe(during);
   isMatchRunning = false;
-  expect(clock() - startMs).toBeCloseTo(after);
+  expect(clock() - startMs).toBe(after);
 });

@@ -1,4 +1,4 @@
-import { mostClockStepMs } from '../tuning.ts';
+import { leastClockStepMs, mostClockStepMs } from '../tuning.ts';
 
 type Needs = { now(): number; isMatchRunning(): boolean };
 
@@ -7,13 +7,13 @@ type Needs = { now(): number; isMatchRunning(): boolean };
  * match's events would lie seconds beside its video, and its last seconds outside.
  */
 export function createMatchClock({ now, isMatchRunning }: Needs): () => number {
-  const systemAheadMs = () => Date.now() - performance.now();
+  const systemAheadMs = () => Math.round(Date.now() - performance.now());
   let knownAheadMs = systemAheadMs();
   return () => {
     const setByMs = systemAheadMs() - knownAheadMs;
     // After more than this the PC has slept.
-    if (isMatchRunning() && setByMs < mostClockStepMs) return now() - setByMs;
-    knownAheadMs += setByMs;
-    return now();
+    const isCorrected = isMatchRunning() && setByMs < mostClockStepMs;
+    if (!isCorrected) knownAheadMs += setByMs;
+    return isCorrected && Math.abs(setByMs) >= leastClockStepMs ? now() - setByMs : now();
   };
 }
