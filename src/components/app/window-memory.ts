@@ -12,6 +12,18 @@ export async function recallWindowMemory() {
   }
 }
 
+/** Once more after a lost connection, which may have taken the value with it. */
+async function keep(name: string, value: unknown, isLastTry = false): Promise<void> {
+  try {
+    await client.app.remember.mutate({ name, value });
+  } catch (error) {
+    // A newer one is on its way.
+    if (memory[name] !== value) return;
+    if (!isLastTry) return keep(name, value, true);
+    console.warn(`${name} was not kept:`, error);
+  }
+}
+
 export type Remembered<Value> = {
   get(): Value;
   set(value: Value): void;
@@ -49,7 +61,7 @@ export function remembered<Value>(name: `tolvanex.${string}.v${number}`, initial
     subscribe,
     set(value) {
       memory = { ...memory, [name]: value };
-      client.app.remember.mutate({ name, value }).catch((error) => console.warn(`${name} was not kept:`, error));
+      void keep(name, value);
       for (const listener of listeners) listener();
     },
     use: () => useSyncExternalStore(subscribe, get),

@@ -24,8 +24,14 @@ const filters: { value: LibraryFilter; label: string }[] = [
 export const SortMenu = memo(function SortMenu() {
   const { sortMode, filter } = listState.use();
   const order = sortModes.find(({ value }) => value === sortMode)?.label.toLowerCase();
+  // Else its owner would look for matches that it hides.
+  const hidden = filter === 'all' ? undefined : filters.find(({ value }) => value === filter)?.label.toLowerCase();
+  const label = ['Sort and filter', order, hidden].filter(Boolean).join(', ');
   return (
-    <Menu align="end" trigger={<IconButton icon={SortAscendingIcon} label={`Sort and filter, ${order}`} />}>
+    <Menu
+      align="end"
+      trigger={<IconButton icon={SortAscendingIcon} label={label} className={hidden && 'text-primary!'} />}
+    >
       <MenuChoice
         label="Order"
         options={sortModes}
