@@ -97,7 +97,7 @@ export const KillCounts = memo(({ marks }: { marks: readonly TrackMark[] }) =>
 
 /** The mark that the pointer takes: ringed, and above all others. */
 export const NearMark = ({ mark }: { mark: TrackMark }) => (
-  <g transform={`translate(${-markShapes[mark.marker.type].widthPx / 2} 0)`}>
+  <g className="pointer-events-none" transform={`translate(${-markShapes[mark.marker.type].widthPx / 2} 0)`}>
     <Mark mark={mark} className="stroke-foreground stroke-1" />
   </g>
 );
