@@ -8,7 +8,7 @@ import { usePagePlayback } from './playback/use-page-playback.ts';
 import { usePlaybackKeys } from './playback/use-playback-keys.ts';
 import { useVideo } from './playback/video-holder.ts';
 import { useViewTime } from './playback/view-time.ts';
-import { type ReviewProps, reviewParts } from './review-parts.ts';
+import { Notes, type ReviewProps } from './review-parts.ts';
 import { Stage } from './stage/stage.tsx';
 import { Dock } from './timeline/dock.tsx';
 import { useDemoSnapshot } from './use-demo-snapshot.ts';
@@ -22,7 +22,7 @@ import { useReplayView } from './view/use-replay-view.ts';
 type MatchReviewProps = { match: LibraryVideo; host?: ReviewHost };
 
 // The board can come once the recording plays; a panel that comes later makes the page jump.
-void reviewParts.notes?.preload();
+void Notes.preload();
 
 const alone: ReviewHost = {};
 
@@ -64,7 +64,6 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
 
   const surface = usePageSurface({ playback, replayView, scoreboard, clock, bridge: host.bridge });
 
-  const { board, notes: Notes } = reviewParts;
   const shared: ReviewProps = {
     match,
     snapshot,
@@ -88,22 +87,18 @@ export function MatchReview({ match, host = alone }: MatchReviewProps) {
         onPress={pressPicture}
         onReplayBoard={surface.setReplayBoard}
       />
-      {board && (
-        <ToolsRail
-          videoPath={match.path}
-          replayView={replayView}
-          pen={surface.pen}
-          hasReplay={hasReplay}
-          noPicture={hasPicture ? undefined : 'This match has no recording to look at'}
-        />
-      )}
-      {Notes && (
-        <aside aria-label="Notes" className="w-72 border-l border-border bg-card">
-          <Suspense>
-            <Notes {...shared} replayView={replayView} />
-          </Suspense>
-        </aside>
-      )}
+      <ToolsRail
+        videoPath={match.path}
+        replayView={replayView}
+        pen={surface.pen}
+        hasReplay={hasReplay}
+        noPicture={hasPicture ? undefined : 'This match has no recording to look at'}
+      />
+      <aside aria-label="Notes" className="w-72 border-l border-border bg-card">
+        <Suspense>
+          <Notes {...shared} replayView={replayView} />
+        </Suspense>
+      </aside>
       <Dock {...shared} playback={playback} playhead={playhead} />
     </div>
   );

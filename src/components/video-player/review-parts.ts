@@ -37,17 +37,10 @@ export type BoardProps = ReviewProps &
 
 export type NotesPanelProps = ReviewProps & { replayView: ReplayViewModel };
 
-/**
- * Parts of the review page that are built beside it. To add one, give it its view:
- *
- *     board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
- */
-export const reviewParts: {
-  /** Fills its parent: the picture and the room beside it for the small board, the whole stage for the full one. */
-  board?: Screen<BoardProps>;
-  /** Right of the stage, 288 px wide. */
-  notes?: Screen<NotesPanelProps>;
-} = {
-  board: screen(async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay),
-  notes: screen(async () => (await import('./notes/notes-panel.tsx')).NotesPanel),
-};
+/** Fills its parent: the picture and the room beside it for the small board, the whole stage for the full one. */
+export const Board: Screen<BoardProps> = screen(
+  async () => (await import('./minimap/minimap-overlay.tsx')).MinimapOverlay,
+);
+
+/** Right of the stage, 288 px wide. */
+export const Notes: Screen<NotesPanelProps> = screen(async () => (await import('./notes/notes-panel.tsx')).NotesPanel);

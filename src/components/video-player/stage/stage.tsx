@@ -16,7 +16,7 @@ import type { Playback } from '../playback/playback.ts';
 import type { Playhead } from '../playback/playhead.ts';
 import { useSetting } from '../../settings/settings.ts';
 import { useThemePalette } from '../../theme/theme-palettes.ts';
-import { type BoardProps, type ReviewProps, reviewParts } from '../review-parts.ts';
+import { Board, type BoardProps, type ReviewProps } from '../review-parts.ts';
 import type { ReplayViewModel } from '../view/replay-view.ts';
 import { PictureTrouble } from './picture-trouble.tsx';
 import { PictureBox } from './picture-box.tsx';
@@ -81,8 +81,7 @@ export function Stage({
 }: StageProps) {
   const { match, snapshot } = shared;
   const { shown, mode, board } = useSyncExternalStore(replayView.subscribe, replayView.get);
-  const { board: Board } = reviewParts;
-  const boardView = Board && shown && snapshot?.sync && (
+  const boardView = shown && snapshot?.sync && (
     // Its code may still be on its way: the recording plays meanwhile.
     <Suspense>
       <Board
@@ -117,7 +116,7 @@ export function Stage({
             {hasPicture && !isFull && (
               <>
                 <CoverageCard {...shared} playback={playback} playhead={playhead} onBoard={openBoard} />
-                <PictureTrouble playback={playback} onBoard={Board && snapshot?.sync ? openBoard : undefined} />
+                <PictureTrouble playback={playback} onBoard={snapshot?.sync ? openBoard : undefined} />
               </>
             )}
           </>
