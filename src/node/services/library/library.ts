@@ -56,6 +56,7 @@ export class Library {
     this.needs = needs;
     const { settings, gameState, appEvents, ffmpegPath, log } = needs;
     const isOurs = (path: string) => this.isOurs(path);
+    const isGameRunning = () => gameState.getState().cs2Running;
     const eventData = new EventDataLoader({ log });
     this.tree = new LibraryTree(needs);
     this.filing = new MatchFiling({ ...needs, isOurs, tree: this.tree });
@@ -65,6 +66,7 @@ export class Library {
     this.clipExporter = new ClipExporter({
       ...needs,
       isOurs,
+      isGameRunning,
       folder: () => libraryPaths(settings.getSettings()).clips,
       onExported: async (path, name) => {
         if (name) await nameClip(settings, path, name);
@@ -72,7 +74,6 @@ export class Library {
       },
     });
     this.fileHolds = new HeldFiles(() => appEvents.emit('fileHoldsChanged'));
-    const isGameRunning = () => gameState.getState().cs2Running;
     this.convertQueue = new ConvertQueue({
       isOurs,
       stripToAudio: createStripToAudio({ ...needs, isGameRunning }),

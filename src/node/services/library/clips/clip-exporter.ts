@@ -10,6 +10,7 @@ import { replaceFile } from '../../storage/files/write-file.ts';
 
 type Needs = {
   isOurs(videoPath: string): boolean;
+  isGameRunning(): boolean;
   ffmpegPath(): string;
   folder(): string;
   onExported(clipPath: string, name?: string): Promise<unknown>;
@@ -33,6 +34,8 @@ export type ClipOutcome = { success: true; clipPath: string } | { success: false
 const unfinished = '.making';
 /** Without a new frame for so long, the drive or the encoder hangs. */
 const stallMs = 60_000;
+/** Beside the game: by itself the encoder takes every core, which low priority alone doesn't make up for. */
+const fewThreads = ['-threads', '2'];
 
 /** Cuts clips out of matches, one at a time. */
 export class ClipExporter {
@@ -64,7 +67,7 @@ export class ClipExporter {
   }
 
   private async make(request: ClipRequest, signal: AbortSignal): Promise<ClipOutcome> {
-    const { isOurs, ffmpegPath, folder, onExported, now, log } = this.needs;
+    const { isOurs, isGameRunning, ffmpegPath, folder, onExported, now, log } = this.needs;
     const { sourcePath, startTime, endTime, name, recording } = request;
     if (!isOurs(sourcePath) || !(await isThere(sourcePath))) return failed('Source video file not found');
     const duration = endTime - startTime;
@@ -85,6 +88,7 @@ export class ClipExporter {
     let frames = 0;
     try {
       if (recording) await writeFile(recordingPath, recording);
+      const threads = isGameRunning() ? fewThreads : [];
       const source = recording
         ? ['-i', recordingPath]
         : ['-ss', startTime.toFixed(3), '-t', duration.toFixed(3), '-i', sourcePath];
@@ -94,7 +98,16 @@ export class ClipExporter {
       const output = ['-movflags', '+faststart', '-f', 'mp4', `${clipPath}${unfinished}`];
       await runFfmpeg(ffmpegPath(), {
         // The encoder takes even sizes only, and a board may have any.
-        args: [...source, ...streams, '-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2', ...picture, ...sound, ...output],
+        args: [
+          ...threads,
+          ...source,
+          ...streams,
+          ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
+          ...picture,
+          ...threads,
+          ...sound,
+          ...output,
+        ],
         signal,
         stallMs,
         onProgress: (progress) => (frames = progress.frames),
