@@ -46,6 +46,11 @@ export class AppProcess {
     });
   }
 
+  /** Its workers and programs are in the process group of this id. */
+  get pid() {
+    return this.child?.pid;
+  }
+
   write(text: string) {
     this.child?.stdin?.write(text);
   }

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { lowerPriority } from '../../processes/lower-priority.ts';
 
 export type MediaFacts = {
   durationSeconds: number;
@@ -12,7 +13,8 @@ export type MediaFacts = {
 function describe(ffmpegPath: string, path: string): Promise<string> {
   const options = { maxBuffer: 16 * 1024 * 1024, windowsHide: true };
   return new Promise((resolve) => {
-    execFile(ffmpegPath, ['-hide_banner', '-nostdin', '-i', path], options, (_, __, text) => resolve(text));
+    const args = ['-hide_banner', '-nostdin', '-i', path];
+    lowerPriority(execFile(ffmpegPath, args, options, (_, __, text) => resolve(text)).pid);
   });
 }
 

@@ -93,21 +93,13 @@ export class ClipExporter {
         ? ['-i', recordingPath]
         : ['-ss', startTime.toFixed(3), '-t', duration.toFixed(3), '-i', sourcePath];
       const streams = ['-map', '0:v:0', '-map', '0:a:0?'];
+      // The encoder takes no other, and a board may have any.
+      const evenSize = ['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'];
       const picture = ['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-pix_fmt', 'yuv420p'];
       const sound = ['-c:a', 'aac', '-b:a', '192k'];
       const output = ['-movflags', '+faststart', '-f', 'mp4', `${clipPath}${unfinished}`];
       await runFfmpeg(ffmpegPath(), {
-        // The encoder takes even sizes only, and a board may have any.
-        args: [
-          ...threads,
-          ...source,
-          ...streams,
-          ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
-          ...picture,
-          ...threads,
-          ...sound,
-          ...output,
-        ],
+        args: [...threads, ...source, ...streams, ...evenSize, ...picture, ...threads, ...sound, ...output],
         signal,
         stallMs,
         onProgress: (progress) => (frames = progress.frames),
