@@ -10,13 +10,6 @@ const PictureArea = ({ children }: { children: ReactNode }) => (
 
 const boxClass = 'relative place-self-center aspect-(--picture-aspect) w-[min(100cqw,100cqh*var(--picture-aspect))]';
 
-/** Content in the picture's place, for a match without one. */
-export const PictureSlot = ({ children }: { children: ReactNode }) => (
-  <PictureArea>
-    <div className={boxClass}>{children}</div>
-  </PictureArea>
-);
-
 type PictureBoxProps = Playing & {
   holder: VideoHolder;
   /** Shows 4:3 recordings as wide as players on a stretched screen see them. */
