@@ -52,6 +52,18 @@ async function setUp(settings: Settings, sidecar?: object) {
   return { filing, lines, listChanged, migrate, settings: () => stored };
 }
 
+test('matches that are filed together keep their order, however long each takes to read', async () => {
+  const { filing, settings } = await setUp({ videoTree: [folder('F')] });
+  const names = ['long', 'gone', 'short', 'last'];
+  const events = Array.from({ length: 200_000 }, (_, i) => i);
+  await writeFile(join(library, 'long.json'), JSON.stringify({ events }));
+  for (const name of ['short', 'last']) await writeFile(join(library, `${name}.json`), '{}');
+  await Promise.all(
+    names.map((name) => filing.setLifecycle({ videoPath: join(library, `${name}.mkv`), folderId: 'F' })),
+  );
+  expect(settings().videoTree!.map(({ text }) => text)).toEqual(['F', 'long', 'short', 'last']);
+});
+
 test('a match is kept into a folder under its shown name, and the next of its source may follow', async () => {
   const { filing, settings, listChanged } = await setUp(
     { videoTree: [folder('folder-1')], filingMemory: { bySource: { valve: 'folder-9' } } },

@@ -39,6 +39,8 @@ const nameOf = (videoPath: string) => basename(videoPath).replace(/\.mk[av]$/, '
 /** Puts matches where the user, or a rule of theirs, wants them. */
 export class MatchFiling {
   private readonly needs: Needs;
+  /** Ends when every sidecar asked for so far has been read. */
+  private reads: Promise<unknown> = Promise.resolve();
 
   constructor(needs: Needs) {
     this.needs = needs;
@@ -48,7 +50,7 @@ export class MatchFiling {
     const { appEvents, log } = this.needs;
     try {
       const { videoPath } = change;
-      const sidecar = this.needs.isOurs(videoPath) ? await readJson<Sidecar>(sidecarPathOf(videoPath)) : null;
+      const sidecar = this.needs.isOurs(videoPath) ? await this.readInOrder(videoPath) : null;
       if (!sidecar) throw new Error('Video metadata file not found');
       // The folder first: a match that leaves the New pile must have arrived somewhere.
       await this.file(change, sidecar);
@@ -101,6 +103,15 @@ export class MatchFiling {
     );
     this.needs.log.info(`[coaching] filed ${basename(path)} under Coaching/${studentFolderName(match)}`);
     return parent;
+  }
+
+  /** Matches that are filed together are read at the same time, but keep their order in the folder. */
+  private async readInOrder(videoPath: string) {
+    const before = this.reads;
+    const reading = readJson<Sidecar>(sidecarPathOf(videoPath));
+    this.reads = Promise.allSettled([before, reading]);
+    await before;
+    return reading;
   }
 
   private async file(change: LifecycleChange, { metadata, demo }: Sidecar) {
