@@ -107,3 +107,12 @@ test('another note, or the change of one, takes no draft away', async () => {
   composer.close();
   expect(composer.getDrafts().map(({ text }) => text)).toEqual(['first', 'second', 'third']);
 });
+
+test('the change of a note that is deleted goes with it, also while it is written', () => {
+  const { composer } = setUp();
+  const note = { timestamp: 7, createdAt: 2, content: 'stored' } as NoteRow;
+  composer.edit(note);
+  composer.write('changed');
+  composer.discard({ at: 7, note });
+  expect([composer.get(), ...composer.getUnfinished()]).toEqual([undefined]);
+});

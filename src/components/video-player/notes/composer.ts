@@ -64,7 +64,8 @@ const drafts = new Map<string, readonly Draft[]>();
 const none: readonly Draft[] = [];
 
 /** A draft is known by its moment, and a change by its note. */
-const isSame = (a: Composition, b: Composition) => a.at === b.at && a.note?.createdAt === b.note?.createdAt;
+type Subject = Pick<Composition, 'at' | 'note'>;
+const isSame = (a: Subject, b: Subject) => a.at === b.at && a.note?.createdAt === b.note?.createdAt;
 
 const isWorthKeeping = ({ note, text, touched }: Composition) =>
   touched || (note ? text.trim() !== note.content.trim() : text.trim() !== '');
@@ -164,14 +165,11 @@ export class Composer {
   /** It is stored, or on its way. What the user has begun since stays. */
   finish(done: Composition) {
     const { current } = this;
-    if (current && isSame(current, done)) {
-      if (current.text !== done.text) return;
-      this.current = undefined;
-    }
-    this.discard(done);
+    if (!current || !isSame(current, done) || current.text === done.text) this.discard(done);
   }
 
-  discard(draft: Composition) {
+  discard(draft: Subject) {
+    if (this.current && isSame(this.current, draft)) this.current = undefined;
     this.drafts = this.drafts.filter((one) => !isSame(one, draft));
     this.tell();
   }

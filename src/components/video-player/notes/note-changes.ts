@@ -16,7 +16,7 @@ export type NoteChanges = ReturnType<typeof noteChanges>;
 const refOf = ({ videoSrc, createdAt, persistedId: id }: NoteRow) => ({ videoSrc, createdAt, id });
 
 /** What the user does to notes that are there. Each answers whether it was stored, and tells what went wrong. */
-export function noteChanges(tell: (trouble: Trouble | undefined) => void) {
+export function noteChanges(tell: (trouble: Trouble | undefined) => void, onDeleted: (note: NoteRow) => void) {
   async function change({ videoSrc }: NoteRow, sentence: string, send: () => Promise<Outcome>): Promise<boolean> {
     const outcome = await send().catch((error: unknown): Outcome => ({ success: false, error: messageOf(error) }));
     tell(outcome.success ? undefined : { sentence, raw: outcome.error });
@@ -40,6 +40,7 @@ export function noteChanges(tell: (trouble: Trouble | undefined) => void) {
         usage.capture('NOTE_DELETED');
       }
       notesStore.remove(note);
+      onDeleted(note);
       return true;
     },
     addReply: (note: NoteRow, content: string) =>

@@ -33,7 +33,10 @@ function Panel(props: NotesPanelProps) {
   const { composer, composition, drafts } = useComposer(props, labelAt);
   const [tab, setTab] = useState<'notes' | 'moments' | 'deaths'>('notes');
   const [trouble, setTrouble] = useState<Trouble>();
-  const [changes] = useState(() => noteChanges(setTrouble));
+  const [changes] = useState(() =>
+    // What was being changed of it couldn't be saved any more.
+    noteChanges(setTrouble, (note) => composer.discard({ at: note.timestamp, note })),
+  );
   const [tag, setTag] = useState<string>();
   const [shownId, setShownId] = useState<string>();
   const moments = useMomentKeys(props, () => setTab('moments'));
