@@ -108,6 +108,19 @@ test('values that make no sense are left out, and stay in the old file', async (
   expect(everyFile()).toContain(JSON.stringify(edited));
 });
 
+test('demo jobs of an old version, which had no id, go on', async () => {
+  const job = {
+    videoPath: '/library/a.mkv',
+    source: 'manual',
+    sourceMatchId: 'local-a',
+    stage: 'parse',
+    enqueuedAt: 1,
+  };
+  writeFileSync(path, JSON.stringify({ demoJobs: [job] }));
+  const { store } = await startStore();
+  expect(store.getSettings().demoJobs).toEqual([job]);
+});
+
 test('a change that could not be written is taken back, later ones stay', async () => {
   const { store, announced } = await startStore();
   await store.setSettings({ outputPath: 'a' });

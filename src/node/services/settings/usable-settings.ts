@@ -23,7 +23,7 @@ const kinds = {
   videoTree: listOf(treeNode),
   protectedVideos: listOf(text),
   protectedFolders: listOf(text),
-  demoJobs: listOf(z.looseObject({ jobId: text, videoPath: text, source: text, sourceMatchId: text, stage: text })),
+  demoJobs: listOf(z.looseObject({ videoPath: text, source: text, sourceMatchId: text, stage: text })),
 } satisfies Partial<Record<keyof Settings, z.ZodType>>;
 
 /** Settings may have been edited by hand. Answers the same record when all of them can be used. */

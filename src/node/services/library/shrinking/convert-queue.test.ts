@@ -109,6 +109,14 @@ test('a match that is deleted, or wanted as it is, by the end of the work is lef
   expect((await stat(spared)).size).toBe(size);
 });
 
+test('a match that the user asks for is shrunk, though whoever asked first wants it no more', async () => {
+  const path = await addMatch('asked', {});
+  const { queue } = setUp();
+  const first = queue.convert(path, () => false);
+  expect(queue.convert(path)).toBe(first);
+  expect(await first).toMatchObject({ outcome: 'converted' });
+});
+
 test('a start finishes what a killed app had left between a video and its record', async () => {
   const paths = await Promise.all(['replaced', 'untouched', 'gone'].map((name) => addMatch(name, { events: [] })));
   const [replaced = '', , gone = ''] = paths;

@@ -26,11 +26,15 @@ export class ConvertQueue {
 
   /**
    * Rejects with a `ConvertError`. Asking again for a match that waits or runs answers the same. The match stays as it
-   * is when `isWanted` says no at the end of a long wait.
+   * is when nobody who asked wants it any more at the end of a long wait.
    */
   convert(videoPath: string, isWanted = () => true): Promise<ConvertTo2DOutcome> {
     const known = this.find(videoPath);
-    if (known) return known.result.promise;
+    if (known) {
+      const isWantedBefore = known.isWanted;
+      known.isWanted = () => isWantedBefore() || isWanted();
+      return known.result.promise;
+    }
     const result = Promise.withResolvers<ConvertTo2DOutcome>();
     const job: Job = { videoPath, phase: 'queued', progress: 0, paced: false, result, isWanted };
     if (this.jobs.length === 0) this.done = 0;
@@ -65,11 +69,12 @@ export class ConvertQueue {
 
   private async run() {
     for (let job = this.jobs[0]; job; job = this.jobs[0]) {
-      const { videoPath, result, isWanted } = job;
+      const { videoPath, result } = job;
       try {
         this.quitting.signal.throwIfAborted();
         const { signal } = this.quitting;
-        result.resolve(await convertTo2D(this.needs, videoPath, { callbacks: this.follow(job), signal, isWanted }));
+        const options = { callbacks: this.follow(job), signal, isWanted: () => job.isWanted() };
+        result.resolve(await convertTo2D(this.needs, videoPath, options));
       } catch (error) {
         result.reject(error);
       }
