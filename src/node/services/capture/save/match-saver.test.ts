@@ -156,7 +156,9 @@ test('a recording that began anew during the match is one video, and events keep
   expect(others).toEqual([]);
   expect((await probeMedia(ffmpegPath(), join(library, video))).durationSeconds).toBeCloseTo(150, 0);
   const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
-  expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual([40, 120, 135]);
+  // The sound of the first part lasts a little longer than its picture.
+  const shownAt = [40, 120, 135].map((second) => expect.closeTo(second, 1) as number);
+  expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual(shownAt);
 });
 
 test('a part that the video tool leaves out is not lost', async () => {

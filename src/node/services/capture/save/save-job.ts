@@ -1,11 +1,18 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { probeMedia } from '../../media/probe-media.ts';
 import { flushFile } from '../../storage/files/write-file.ts';
 import { waitForMatchEnd } from '../recording/match-chunks.ts';
 import { snapshotFromFolder } from './chunk-snapshot.ts';
 import { type ContinueNeeds, continueIfEarlier } from './continue-match.ts';
-import { type ExtractionJob, partsOf, removeExtractionJob, writeExtractionJob } from './extraction-job.ts';
+import {
+  type ExtractionJob,
+  partsOf,
+  type RecordedPart,
+  removeExtractionJob,
+  writeExtractionJob,
+} from './extraction-job.ts';
 import { joinVideos } from './join-videos.ts';
 import { type PinnedPart, pinPart } from './pin-part.ts';
 import { hasPicture, saveMatchVideo } from './save-match-video.ts';
@@ -124,14 +131,19 @@ export class SaveJob {
     const [first] = parts;
     if (parts.length === 1 && first) return this.copyPart(first, outputFile, audioOnly);
     const videos: string[] = [];
+    const timed: RecordedPart[] = [];
     const count = parts.length + 1;
     try {
       for (const [i, part] of parts.entries()) {
         videos.push(`${outputFile}.part${i + 1}.saving`);
         await this.copyPart(part, videos.at(-1) as string, audioOnly, { number: i + 1, count });
+        const { snapshot: _snapshot, ...recorded } = part;
+        const { durationSeconds } = await probeMedia(needs.ffmpegPath(), videos.at(-1) as string);
+        timed.push(withLength(recorded, durationSeconds * 1000));
       }
       const run = { outputFile, totalSec, step: { number: count, count }, signal };
       await joinVideos(needs, run, videos, `${outputFile}.parts.saving`);
+      await this.change({ parts: timed });
     } finally {
       await Promise.all(videos.map((path) => rm(path, { force: true })));
     }
@@ -156,4 +168,11 @@ export class SaveJob {
     await this.change({ targetDir: heldMatches, outputFile: join(heldMatches, basename(outputFile)), held: true });
     await canWriteIn(heldMatches);
   }
+}
+
+/** The last chunk of a recording that broke off is shorter than the others. */
+function withLength(part: RecordedPart, lengthMs: number): RecordedPart {
+  const { startMs = 0, clockSteps = [] } = part;
+  const setMs = clockSteps.reduce((sum, { fromMs, toMs }) => sum + toMs - fromMs, 0);
+  return { ...part, endMs: Math.round(startMs + lengthMs + setMs) };
 }

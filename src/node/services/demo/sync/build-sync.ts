@@ -144,7 +144,7 @@ const fightsOf = (kills: readonly ArtifactKill[], steamId: string | undefined): 
 const stretchAt = (stretches: readonly { pairs: readonly RoundPair[] }[], tick: number) =>
   Math.max(
     0,
-    stretches.findLastIndex(({ pairs }) => pairs[0]!.round.startTick <= tick),
+    stretches.findLastIndex(({ pairs }) => pairs[0]!.fromTick <= tick),
   );
 
 const clockOf = (stretches: Alignment['stretches'], tickrate: number) => (tick: number) =>
@@ -185,6 +185,8 @@ function syncOf(
 
 /** Rounds are counted from whichever of their two beginnings was seen more often. */
 function sourceOf(stretches: Alignment['stretches']): AnchorSource {
+  // What happens in a round matters more than its freeze time.
+  if (stretches.some(({ pairs: [first] }) => first!.fromTick > first!.round.startTick)) return 'freezetimeEnd';
   const samples = stretches.flatMap(({ pairs }) => pairs.flatMap((pair) => pair.samples));
   const starts = samples.filter(({ source }) => source === 'roundStart').length;
   return samples.length - starts > starts ? 'freezetimeEnd' : 'roundStart';
