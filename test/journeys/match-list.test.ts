@@ -161,7 +161,11 @@ journey(
     await row(page, 'Ancient').dragTo(row(page, 'New'));
     await expect.poll(() => library.bucketOf('ancient')).toBe('unreviewed');
 
+    // The field that was pressed is gone while its row's menu is open.
     await row(page, 'Folder C').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Rename' }).click();
+    await page.getByRole('textbox', { name: 'Name' }).click({ button: 'right' });
+    await page.getByRole('menuitemcheckbox', { name: 'New Faceit matches go here' }).click();
     await page.getByRole('menuitem', { name: 'Delete folder' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete folder' }).click();
     await says(page, 'Deleted the folder Folder C');

@@ -71,20 +71,29 @@ type ContextMenuProps = {
 export function ContextMenu({ menu, children, className }: ContextMenuProps) {
   const [target, setTarget] = useState<Element>();
   const popupClass = usePopupClass();
+  const [isOpen, setIsOpen] = useState(false);
+  const items = target && menu(target);
+  // What it was for is gone.
+  if (isOpen && !items) setIsOpen(false);
   return (
     <BaseContextMenu.Root
-      onOpenChange={(isOpen, details) => {
-        if (!isOpen) return;
-        const pressed = details.event.target;
-        if (pressed instanceof Element && menu(pressed)) setTarget(pressed);
-        else details.cancel();
+      open={isOpen}
+      onOpenChange={(opens, details) => {
+        if (opens) {
+          const pressed = details.event.target;
+          // A row's fields and buttons come and go.
+          const next = pressed instanceof Element ? (pressed.closest('[data-row-id]') ?? pressed) : undefined;
+          if (!next || !menu(next)) return details.cancel();
+          setTarget(next);
+        }
+        setIsOpen(opens);
       }}
     >
       <BaseContextMenu.Trigger className={className}>{children}</BaseContextMenu.Trigger>
       <BaseContextMenu.Portal>
         <BaseContextMenu.Positioner collisionPadding={edgePx} className={`z-40 ${popupClass}`}>
           <BaseContextMenu.Popup data-tip-side="right" className={menuLook}>
-            {target && menu(target)}
+            {items}
           </BaseContextMenu.Popup>
         </BaseContextMenu.Positioner>
       </BaseContextMenu.Portal>
