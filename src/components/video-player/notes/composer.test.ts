@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { NoteSnapshot } from '../../../shared/records/note.ts';
 import { Composer, type Taking } from './composer.ts';
 import type { NoteRow } from './note-rows.ts';
+import type { KeptDraft } from './unfinished.ts';
 
 const stroke = { color: '#ffffff', points: [0, 0] };
 const snapshot: NoteSnapshot = { v: 1, kind: 'frame', map: 'de_nuke', round: 1, tick: 1 };
@@ -14,14 +15,16 @@ function setUp() {
   let seconds = 20;
   const asked: number[] = [];
   const onPage = [stroke];
-  const composer = new Composer({ videoSrc: `file:///${++videos}.mkv`, now: () => seconds });
+  const keep = vi.fn<(unfinished: readonly KeptDraft[]) => void>();
+  const composer = new Composer({ videoSrc: `file:///${++videos}.mkv`, now: () => seconds, keep });
   const pause = vi.fn();
   const takePicture = (at: number): Taking => {
     asked.push(at);
     return { taken: Promise.resolve(), picture: Promise.resolve(picture), drawn: () => onPage };
   };
   composer.setPage({ takePicture, pause });
-  return { composer, asked, onPage, pause, seek: (to: number) => (seconds = to) };
+  const kept = () => keep.mock.lastCall?.[0].map(({ text }) => text);
+  return { composer, asked, onPage, pause, kept, seek: (to: number) => (seconds = to) };
 }
 
 test('a new note takes the picture on screen, with what was drawn there', async () => {
@@ -74,7 +77,7 @@ test('what is not saved stays as a draft, and comes back at its moment', async (
 });
 
 test('another note, or the change of one, takes no draft away', async () => {
-  const { composer } = setUp();
+  const { composer, kept } = setUp();
   const note = { timestamp: 3, createdAt: 1, content: 'stored', drawing: [stroke] } as NoteRow;
   composer.openNew({ at: 20 });
   await settled();
@@ -90,7 +93,7 @@ test('another note, or the change of one, takes no draft away', async () => {
   await settled();
   composer.write('second');
   const texts = ['first', 'changed', 'second'];
-  expect(composer.getUnfinished().map(({ text }) => text)).toEqual(texts);
+  expect(kept()).toEqual(texts);
   composer.close();
   expect(composer.getDrafts().map(({ text }) => text)).toEqual(texts);
 
@@ -105,14 +108,14 @@ test('another note, or the change of one, takes no draft away', async () => {
   composer.finish(change);
   expect(composer.get()?.text).toBe('third');
   composer.close();
-  expect(composer.getDrafts().map(({ text }) => text)).toEqual(['first', 'second', 'third']);
+  expect(kept()).toEqual(['first', 'second', 'third']);
 });
 
 test('the change of a note that is deleted goes with it, also while it is written', () => {
-  const { composer } = setUp();
+  const { composer, kept } = setUp();
   const note = { timestamp: 7, createdAt: 2, content: 'stored' } as NoteRow;
   composer.edit(note);
   composer.write('changed');
   composer.discard({ at: 7, note });
-  expect([composer.get(), ...composer.getUnfinished()]).toEqual([undefined]);
+  expect([composer.get(), kept()]).toEqual([undefined, []]);
 });

@@ -40,6 +40,8 @@ type Needs = {
   now(): number;
   /** What was left when the app was closed. */
   kept?: readonly KeptDraft[];
+  /** What would be lost if the app were closed now. Also after the page has gone: a change may be stored only then. */
+  keep?(unfinished: readonly KeptDraft[]): void;
 };
 
 /** The page that is written about. */
@@ -153,9 +155,6 @@ export class Composer {
 
   getDrawing = (): PenStroke[] => this.pen.getStrokes().map(({ color, points }) => ({ color, points: [...points] }));
 
-  /** What would be lost if the app were closed now. */
-  getUnfinished = (): KeptDraft[] => this.draftsWithCurrent().map(keptOf);
-
   /** Keeps what has been written as a draft. */
   close() {
     this.drafts = this.draftsWithCurrent();
@@ -239,6 +238,7 @@ export class Composer {
   }
 
   private tell() {
+    this.needs.keep?.(this.draftsWithCurrent().map(keptOf));
     for (const listener of this.listeners) listener();
   }
 }

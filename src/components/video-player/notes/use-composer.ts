@@ -4,7 +4,7 @@ import type { ReviewProps } from '../review-parts.ts';
 import { useMatchFacts } from '../use-match-facts.ts';
 import { Composer } from './composer.ts';
 import { takePicture } from './take-picture.ts';
-import { keptDrafts } from './unfinished.ts';
+import { type KeptDraft, keptDrafts } from './unfinished.ts';
 import type { ClockLabel } from './use-note-clock.ts';
 
 /** The page's composer, which takes its pictures and what is drawn on them from the page. */
@@ -12,7 +12,10 @@ export function useComposer(page: ReviewProps, labelAt: (seconds: number) => Clo
   const { match, snapshot, now, pen } = page;
   const { rounds } = useMatchFacts(match.path, snapshot);
   const videoSrc = videoSrcOf(match.path);
-  const [composer] = useState(() => new Composer({ videoSrc, now, kept: keptDrafts.get(videoSrc) }));
+  const [composer] = useState(() => {
+    const keep = (unfinished: readonly KeptDraft[]) => keptDrafts.set(videoSrc, unfinished);
+    return new Composer({ videoSrc, now, kept: keptDrafts.get(videoSrc), keep });
+  });
   useEffect(() => {
     const camera = { ...page, rounds, roundAt: (seconds: number) => labelAt(seconds).number };
     composer.setPage({ takePicture: (at) => takePicture(camera, at), pause: () => page.video?.pause() });
@@ -20,7 +23,6 @@ export function useComposer(page: ReviewProps, labelAt: (seconds: number) => Clo
   useEffect(() => pen.subscribe(() => composer.adopt()), [pen, composer]);
   // What is being written outlives the page as its draft.
   useEffect(() => () => composer.close(), [composer]);
-  useEffect(() => composer.subscribe(() => keptDrafts.set(videoSrc, composer.getUnfinished())), [composer, videoSrc]);
   const composition = useSyncExternalStore(composer.subscribe, composer.get);
   const drafts = useSyncExternalStore(composer.subscribe, composer.getDrafts);
   return { composer, composition, drafts };
