@@ -51,15 +51,21 @@ const changedMs = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?
 
 const busyFile = join(root, 'tmp', 'setup.pid');
 
+/** Longer than any step takes. */
+const longestStepMs = 10 * 60_000;
+
 /** Whether the program that is at work here still runs: one that was killed leaves its file behind. */
 function isBusy() {
   try {
     const id = Number(readFileSync(busyFile, 'utf8'));
+    const ageMs = Date.now() - changedMs(busyFile);
     // It has only just begun to write.
-    if (!id) return Date.now() - changedMs(busyFile) < 1000;
-    return process.kill(id, 0);
+    if (!id) return ageMs < 1000;
+    // After a restart another program may have its id, in a container even this one.
+    return id !== process.pid && ageMs < longestStepMs && process.kill(id, 0);
   } catch (error) {
-    return error.code === 'EPERM';
+    // A file that has gone by now may be the next one's in a moment: it isn't to be removed.
+    return error.code !== 'ESRCH';
   }
 }
 
