@@ -25,7 +25,7 @@ type Case = {
   expected: Awaited<ReturnType<typeof readPictureTimes>>;
 };
 
-const inTime = { startMs: startMs + 30_000, endMs: startMs + 150_000, clockSteps: [] };
+const inTime = { startMs: startMs + 30_000, endMs: startMs + 150_000 };
 
 test.each<Case>([
   { name: 'chunks written at once', expected: inTime },
@@ -43,20 +43,12 @@ test.each<Case>([
   {
     name: 'a clock that was put forward',
     writtenMs: (ms, i) => ms + (i >= 20 ? 2500 : 0),
-    expected: {
-      ...inTime,
-      endMs: inTime.endMs + 2500,
-      clockSteps: [{ fromMs: startMs + 90_000, toMs: startMs + 92_500 }],
-    },
+    expected: inTime,
   },
   {
     name: 'a clock that was put back',
     writtenMs: (ms, i) => ms - (i >= 20 ? 4000 : 0),
-    expected: {
-      ...inTime,
-      endMs: inTime.endMs - 4000,
-      clockSteps: [{ fromMs: startMs + 90_000, toMs: startMs + 86_000 }],
-    },
+    expected: inTime,
   },
   { name: 'copied files', writtenMs: () => startMs + 900_000, expected: undefined },
 ])('the times of $name', async ({ secondOf = (i) => 30 + i * 3, writtenMs = (ms) => ms, expected }) => {

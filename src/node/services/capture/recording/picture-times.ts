@@ -3,21 +3,19 @@ import { basename, dirname } from 'node:path';
 import { parseChunkName, pictureStream } from './clip-name.ts';
 import { readChunkStart, readTimescale } from './media-time.ts';
 
-/** The PC's clock was set: what would have been `fromMs` became `toMs`. */
-export type ClockStep = { fromMs: number; toMs: number };
-
-/** When the chunks of a recording were taken, in wall-clock ms. */
-export type PictureTimes = { startMs: number; endMs: number; clockSteps: ClockStep[] };
+/**
+ * When the chunks of a recording were taken: in wall-clock ms, but at a steady pace from the first one on, as the match's
+ * own clock keeps it when the PC sets its clock.
+ */
+export type PictureTimes = { startMs: number; endMs: number };
 
 /** A chunk's end on the time of its stream, and how far the wall clock was ahead of that when it was written. */
 type WrittenChunk = { endMs: number; aheadMs: number };
-type Stretch = { fromMs: number; chunks: WrittenChunk[] };
 
 /** A smaller step can't be told from a slow drive. */
 const leastStepMs = 1000;
 /** So many chunks before and after a step have to agree about it. */
 const witnesses = 9;
-const mostSteps = 3;
 const readsAtOnce = 8;
 
 /**
@@ -52,39 +50,21 @@ export async function readPictureTimes(paths: readonly string[], chunkMs: number
 }
 
 function timesOf(startMs: number, written: readonly WrittenChunk[]): PictureTimes | undefined {
-  const stretches = stretchesOf(startMs, written);
-  const ahead = stretches.map(({ chunks }) => quickest(chunks));
-  const agreeing = stretches.flatMap(({ chunks }, i) =>
-    chunks.filter(({ aheadMs }) => aheadMs < ahead[i]! + leastStepMs),
-  );
-  if (stretches.length > mostSteps + 1 || agreeing.length <= written.length / 2) return undefined;
-  return {
-    startMs: Math.round(startMs + ahead[0]!),
-    endMs: Math.round(written.at(-1)!.endMs + ahead.at(-1)!),
-    clockSteps: stretches.slice(1).map(({ fromMs }, i) => ({
-      fromMs: Math.round(fromMs + ahead[i]!),
-      toMs: Math.round(fromMs + ahead[i + 1]!),
-    })),
-  };
+  const chunks = beforeStep(written);
+  const aheadMs = quickest(chunks);
+  const agreeing = chunks.filter((chunk) => chunk.aheadMs < aheadMs + leastStepMs);
+  if (agreeing.length <= chunks.length / 2) return undefined;
+  return { startMs: Math.round(startMs + aheadMs), endMs: Math.round(written.at(-1)!.endMs + aheadMs) };
 }
 
-/** Parts the chunks where the clock was set. */
-function stretchesOf(startMs: number, written: readonly WrittenChunk[]): Stretch[] {
-  const stretches: Stretch[] = [{ fromMs: startMs, chunks: [] }];
-  for (const [i, chunk] of written.entries()) {
-    const { chunks } = stretches.at(-1)!;
-    const [before, after] = [chunks.slice(-witnesses), written.slice(i, i + witnesses)];
-    if (before.length === witnesses && after.length === witnesses) {
-      const stepMs = middle(after) - middle(before);
-      const isBeyond = Math.abs(chunk.aheadMs - middle(after)) < Math.abs(chunk.aheadMs - middle(before));
-      if (Math.abs(stepMs) >= leastStepMs && isBeyond) {
-        stretches.push({ fromMs: written[i - 1]!.endMs, chunks: [chunk] });
-        continue;
-      }
-    }
-    chunks.push(chunk);
-  }
-  return stretches;
+/** The chunks that were written before the PC set its clock. */
+function beforeStep(written: readonly WrittenChunk[]) {
+  const step = written.findIndex(({ aheadMs }, i) => {
+    if (i < witnesses || i + witnesses > written.length) return false;
+    const [before, after] = [middle(written.slice(i - witnesses, i)), middle(written.slice(i, i + witnesses))];
+    return Math.abs(after - before) >= leastStepMs && Math.abs(aheadMs - after) < Math.abs(aheadMs - before);
+  });
+  return step < 0 ? written : written.slice(0, step);
 }
 
 const rising = (chunks: readonly WrittenChunk[]) => chunks.map(({ aheadMs }) => aheadMs).toSorted((a, b) => a - b);

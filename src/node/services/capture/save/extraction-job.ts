@@ -4,7 +4,6 @@ import { z } from 'zod';
 import type { MatchMetadata } from '../../../../shared/records/sidecar.ts';
 import { isMissingError } from '../../storage/files/is-there.ts';
 import { removeCutOffWrite, writeFileSafely } from '../../storage/files/write-file.ts';
-import type { ClockStep } from '../recording/picture-times.ts';
 import type { EarlierMatch } from './continue-match.ts';
 
 /** A save under way, on disk from its first moment: whatever ends the app, the next launch finishes it. */
@@ -49,7 +48,6 @@ export type RecordedPart = {
   /** What its chunks cover, once they are pinned. */
   startMs?: number;
   endMs?: number;
-  clockSteps?: ClockStep[];
 };
 
 export const partsOf = ({ parts, stagingDir, videoFolder, videoStartTime }: ExtractionJob): RecordedPart[] =>

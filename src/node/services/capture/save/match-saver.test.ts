@@ -10,6 +10,7 @@ import {
   rmSync,
   statSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -160,6 +161,26 @@ test('a recording that began anew during the match is one video, and events keep
   const shownAt = [40, 120, 135].map((second) => expect.closeTo(second, 1) as number);
   expect(sidecar.events.map(({ timestamp }) => (timestamp - match.gameStartTime) / 1000)).toEqual(shownAt);
 });
+
+test.each([7, -7])(
+  'events keep their place in the video when the PC sets its clock by %i s meanwhile',
+  async (setBySec) => {
+    for (const name of readdirSync(clip)) {
+      const path = join(clip, name);
+      const writtenSec = statSync(path).mtimeMs / 1000;
+      if (writtenSec > recordedFrom / 1000 + 105) utimesSync(path, writtenSec + setBySec, writtenSec + setBySec);
+    }
+    // The match's own clock keeps its pace.
+    const seconds = [90, 108, 140];
+    const events = seconds.map((atSec) => ({ type: 'bombExplode', timestamp: recordedFrom + atSec * 1000, round: 1 }));
+    writeFileSync(eventsPath, JSON.stringify({ events }));
+    const { saver, library } = createSaver();
+    await saver.save(match, eventsPath);
+    const [json = ''] = readdirSync(library);
+    const sidecar = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
+    expect(sidecar.events.map(({ timestamp }) => (timestamp - recordedFrom) / 1000)).toEqual(seconds);
+  },
+);
 
 test('a part that the video tool leaves out is not lost', async () => {
   const program = join(pc, 'ffmpeg');

@@ -1,5 +1,4 @@
 import type { Sidecar, VideoCut } from '../../../../shared/records/sidecar.ts';
-import type { ClockStep } from '../recording/picture-times.ts';
 import type { RecordedPart } from './extraction-job.ts';
 
 type Timed = Pick<Sidecar, 'events' | 'roundCalibration'>;
@@ -17,15 +16,13 @@ export function onVideoClock({ events, roundCalibration = {} }: Timed, toVideoMs
 }
 
 /**
- * The video plays its parts without the time between them, and knows nothing of a clock that was set. Events keep their
- * place in it: what happened in between moves to the cut.
+ * The video plays its parts without the time between them. Events keep their place in it: what happened
+ * in between moves to the cut.
  */
 export function clockOfParts(parts: readonly RecordedPart[]): (wallMs: number) => number {
-  const jumps = parts.flatMap(({ startMs = 0, clockSteps = [] }, i): ClockStep[] => {
-    const before = parts[i - 1];
-    return [...(before ? [{ fromMs: before.endMs ?? startMs, toMs: startMs }] : []), ...clockSteps];
-  });
-  return (wallMs) => wallMs - jumps.reduce((sum, jump) => sum + jumpedMs(jump, wallMs), 0);
+  const cuts = parts.slice(1).map(({ startMs = 0 }, i) => ({ fromMs: parts[i]?.endMs ?? startMs, toMs: startMs }));
+  return (wallMs) =>
+    wallMs - cuts.reduce((sum, { fromMs, toMs }) => sum + Math.max(0, Math.min(wallMs, toMs) - fromMs), 0);
 }
 
 /** Where the video leaves something out. */
@@ -35,10 +32,4 @@ export function cutsBetween(parts: readonly RecordedPart[]): VideoCut[] {
     const { endMs = startMs } = parts[i]!;
     return startMs > endMs ? [{ atMs: toVideoMs(endMs), lostMs: startMs - endMs }] : [];
   });
-}
-
-function jumpedMs({ fromMs, toMs }: ClockStep, wallMs: number): number {
-  // Of a time that came twice, the first counts.
-  if (toMs < fromMs) return wallMs < fromMs ? 0 : toMs - fromMs;
-  return Math.max(0, Math.min(wallMs, toMs) - fromMs);
 }
