@@ -137,9 +137,10 @@ export class SaveJob {
       for (const [i, part] of parts.entries()) {
         videos.push(`${outputFile}.part${i + 1}.saving`);
         await this.copyPart(part, videos.at(-1) as string, audioOnly, { number: i + 1, count });
-        const { snapshot: _snapshot, ...recorded } = part;
+        const { snapshot: _snapshot, startMs = 0, ...recorded } = part;
         const { durationSeconds } = await probeMedia(needs.ffmpegPath(), videos.at(-1) as string);
-        timed.push(withLength(recorded, durationSeconds * 1000));
+        // The last chunk of a recording that broke off is shorter than the others.
+        timed.push({ ...recorded, startMs, endMs: Math.round(startMs + durationSeconds * 1000) });
       }
       const run = { outputFile, totalSec, step: { number: count, count }, signal };
       await joinVideos(needs, run, videos, `${outputFile}.parts.saving`);
@@ -168,11 +169,4 @@ export class SaveJob {
     await this.change({ targetDir: heldMatches, outputFile: join(heldMatches, basename(outputFile)), held: true });
     await canWriteIn(heldMatches);
   }
-}
-
-/** The last chunk of a recording that broke off is shorter than the others. */
-function withLength(part: RecordedPart, lengthMs: number): RecordedPart {
-  const { startMs = 0, clockSteps = [] } = part;
-  const setMs = clockSteps.reduce((sum, { fromMs, toMs }) => sum + toMs - fromMs, 0);
-  return { ...part, endMs: Math.round(startMs + lengthMs + setMs) };
 }

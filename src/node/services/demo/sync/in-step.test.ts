@@ -77,12 +77,13 @@ test.each<Case>([
   let lastMs = 0;
   for (const { atMs, payload } of postsOf(played, { startMs, lagMs: 0 }, 0, { everyTicks: 3 })) {
     lastMs = Math.max(lastMs, atMs + (atMs > haltedMs ? haltMs : 0) + lagMs(random));
-    live.see(payload as GamePost, Math.round(scene.pcClock(lastMs)));
+    // The match's own clock keeps its pace when the PC's is set.
+    live.see(payload as GamePost, Math.round(lastMs));
   }
 
   const eventsPath = join(folder, 'events.json');
   writeFileSync(eventsPath, JSON.stringify({ events }));
-  const [gameStartTime, gameEndTime] = [startMs, scene.pcClock(endMs + haltMs)];
+  const [gameStartTime, gameEndTime] = [startMs, endMs + haltMs];
   const saved = await saverIn(folder, clipFolders).save(
     {
       gameStartTime,
