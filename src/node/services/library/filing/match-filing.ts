@@ -40,7 +40,7 @@ const nameOf = (videoPath: string) => basename(videoPath).replace(/\.mk[av]$/, '
 export class MatchFiling {
   private readonly needs: Needs;
   /** Ends when every sidecar asked for so far has been read. */
-  private reads: Promise<unknown> = Promise.resolve();
+  private reads: Promise<void> = Promise.resolve();
 
   constructor(needs: Needs) {
     this.needs = needs;
@@ -109,7 +109,8 @@ export class MatchFiling {
   private async readInOrder(videoPath: string) {
     const before = this.reads;
     const reading = readJson<Sidecar>(sidecarPathOf(videoPath));
-    this.reads = Promise.allSettled([before, reading]);
+    // Without an outcome: each would hold all sidecars before it.
+    this.reads = Promise.allSettled([before, reading]).then(() => {});
     await before;
     return reading;
   }
