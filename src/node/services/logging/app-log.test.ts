@@ -52,3 +52,9 @@ test('lines reach the file by themselves, in order, and once each when the proce
   await setTimeout(20);
   expect(readFileSync(path, 'utf8')).toBe(lines.join(''));
 });
+
+test.runIf(process.platform === 'linux')('a full disk fails nobody at the end of the process', () => {
+  const file = new RotatingFile({ path: '/dev/full', maxBytes: 1000, keptFiles: 1 });
+  file.write('a line\n');
+  expect(() => file.writeRest()).not.toThrow();
+});

@@ -28,8 +28,13 @@ export class RotatingFile {
 
   /** For the end of the process, which waits for nothing else. */
   writeRest() {
-    // What is on its way has its place in the file: there it comes out the same twice.
-    if (this.isWriting) writeSync(this.open(), this.waiting, 0, this.waiting.length, this.bytes);
+    if (!this.isWriting) return;
+    try {
+      // What is on its way has its place in the file: there it comes out the same twice.
+      writeSync(this.open(), this.waiting, 0, this.waiting.length, this.bytes);
+    } catch {
+      // A full disk must not keep others from what they do at the end.
+    }
   }
 
   private writeWaiting() {
