@@ -111,6 +111,9 @@ async function extendSidecar({ videoPath, endMs }: EarlierMatch, added: Sidecar)
   const addedCuts = (added.videoCuts ?? []).map((cut) => ({ ...cut, atMs: cut.atMs - lostMs }));
   const isWritten = await updateJsonLocked<Sidecar>(sidecarPathOf(videoPath), (current) => {
     if (!current?.metadata || !added.metadata) return null;
+    const earlierCuts = (current.videoCuts ?? []).filter(({ atMs }) => atMs < endMs);
+    // The video's clock was behind by these already.
+    const lostHereMs = earlierCuts.reduce((left, cut) => left - cut.lostMs, lostMs);
     return {
       ...current,
       metadata: { ...added.metadata, id: current.metadata.id },
@@ -119,11 +122,7 @@ async function extendSidecar({ videoPath, endMs }: EarlierMatch, added: Sidecar)
         ...events.filter(({ timestamp }) => timestamp >= endMs),
       ],
       roundCalibration: { ...current.roundCalibration, ...roundCalibration },
-      videoCuts: [
-        ...(current.videoCuts ?? []).filter(({ atMs }) => atMs < endMs),
-        ...(lostMs > 0 ? [{ atMs: endMs, lostMs }] : []),
-        ...addedCuts,
-      ],
+      videoCuts: [...earlierCuts, ...(lostHereMs > 0 ? [{ atMs: endMs, lostMs: lostHereMs }] : []), ...addedCuts],
     };
   });
   if (!isWritten) throw new Error(`${basename(videoPath)} has lost its sidecar`);

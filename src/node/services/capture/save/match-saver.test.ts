@@ -208,14 +208,16 @@ test('a recording of which only sound is left costs the others no picture', asyn
   expect(hashes(['-i', join(library, readdirSync(library)[1] ?? '')]).split('\n')).toEqual(hashesOfRecording([0, 1]));
 });
 
+/** What the app knows of a stretch of the match, in seconds of the recording. */
+function part(fromSec: number, toSec: number, round: number) {
+  const atMs = (sec: number) => recordedFrom + sec * 1000;
+  const events = [{ type: 'bombExplode', timestamp: atMs(fromSec + 10), round }];
+  const roundCalibration = { [round]: { absoluteTimestamp: atMs(fromSec), phaseEndsInAtStart: 15 } };
+  writeFileSync(eventsPath, JSON.stringify({ events, roundCalibration }));
+  return { ...match, gameStartTime: atMs(fromSec), gameEndTime: atMs(toSec), ctScore: round };
+}
+
 test('a match that goes on after a lost connection becomes one video, though its save is cut off', async () => {
-  const part = (fromSec: number, toSec: number, round: number) => {
-    const atMs = (sec: number) => recordedFrom + sec * 1000;
-    const events = [{ type: 'bombExplode', timestamp: atMs(fromSec + 10), round }];
-    const roundCalibration = { [round]: { absoluteTimestamp: atMs(fromSec), phaseEndsInAtStart: 15 } };
-    writeFileSync(eventsPath, JSON.stringify({ events, roundCalibration }));
-    return { ...match, gameStartTime: atMs(fromSec), gameEndTime: atMs(toSec), ctScore: round };
-  };
   const { saver, library, lines } = createSaver();
   const first = await saver.save(part(30, 75, 1), eventsPath);
   const videoPath = first.ok ? first.videoPath : '';
@@ -240,6 +242,17 @@ test('a match that goes on after a lost connection becomes one video, though its
   expect(sidecar.events.map(({ timestamp }) => onVideo(timestamp))).toEqual([10, 55]);
   expect(onVideo(sidecar.roundCalibration?.[2]?.absoluteTimestamp)).toBe(45);
   expect(sidecar.metadata).toMatchObject({ id: metadata?.id, ctScore: 2, timestamp: recordedFrom + 150_000 });
+});
+
+test('after two lost connections each cut tells of its own gap', async () => {
+  const { saver, library } = createSaver();
+  await saver.save(part(30, 51, 1), eventsPath);
+  await saver.save(part(72, 90, 2), eventsPath);
+  await saver.save(part(99, 120, 3), eventsPath);
+  const [json = '', ...others] = readdirSync(library);
+  expect(others).toHaveLength(1);
+  const { videoCuts } = JSON.parse(readFileSync(join(library, json), 'utf8')) as Sidecar;
+  expect(videoCuts?.map(({ lostMs }) => Math.round(lostMs / 1000))).toEqual([21, 9]);
 });
 
 test('Steam may delete its chunks as soon as they are pinned', async () => {
