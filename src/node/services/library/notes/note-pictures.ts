@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ListedNote, Note, NoteSnapshot } from '../../../../shared/records/note.ts';
 import { writeFileSafely } from '../../storage/files/write-file.ts';
@@ -37,13 +37,15 @@ export async function removePictures(folder: string, names: readonly string[]) {
   await Promise.all(names.map((name) => rm(join(folder, name), { force: true }).catch(() => {})));
 }
 
-/** Stores the pictures, then runs `use`; without its success none of them stays. */
+/** Stores the pictures, then runs `use`; without its success none of the new ones stays. */
 export async function withPictures(
   folder: string,
   pictures: Readonly<Record<string, Uint8Array>>,
   use: () => Promise<boolean>,
 ): Promise<boolean> {
-  const names = Object.keys(pictures);
+  // Those of a note that is sent again may be there already, and in use.
+  const stored = await readdir(folder).catch((): string[] => []);
+  const names = Object.keys(pictures).filter((name) => !stored.includes(name));
   let isUsed = false;
   try {
     await Promise.all(names.map((name) => writeFileSafely(join(folder, name), pictures[name]!)));

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -130,6 +130,10 @@ test('a note that is sent twice is stored once', async () => {
   now += 1000;
   expect(await save(note)).toEqual(first);
   expect([(await stored()).length, (await pictures()).length]).toEqual([1, 1]);
+  // Without room for it, sending it again must not cost the stored note its picture.
+  await mkdir(join(library, 'match.json.tmp'));
+  await expect(save(note)).rejects.toThrow();
+  expect(await pictures()).toHaveLength(1);
 });
 
 test('a list that cannot be read is not taken for an empty one', async () => {
