@@ -41,8 +41,6 @@ export type AppEventMap = {
   /** Downloaded pro matches came or went. */
   prosLibraryUpdated: [];
   setupHealth: [health: SetupHealth];
-  /** A library file has another path now. */
-  videoMoved: [from: string, to: string];
 };
 
 /** A match that has just come into the library. Times of its session in wall-clock ms. */

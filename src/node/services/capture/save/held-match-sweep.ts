@@ -65,11 +65,8 @@ export class HeldMatchSweep {
       log,
       pace,
       lane: (step) => diskLane(step),
-      onMoved(from, to) {
-        appEvents.emit('videoMoved', from, to);
-        // At once: the next match may take minutes, and this one's folder and protection follow it with the list.
-        appEvents.emit('videoListUpdated');
-      },
+      // At once: the next match may take minutes, and this one's folder and protection follow it with the list.
+      onMoved: () => appEvents.emit('videoListUpdated'),
     });
     this.report(counts);
     return counts.busy === 0 && counts.failed === 0;
