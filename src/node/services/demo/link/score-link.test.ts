@@ -16,6 +16,18 @@ const other = artifactOf(playMatch({ seed: 2, rounds: 10 }), { clouds: false }) 
 const [me, mate] = summary.players.map(({ steamId }) => steamId) as [string, string];
 const endMs = sidecar.metadata!.timestamp;
 
+const partOf = (demo: ArtifactSummary, rounds: ArtifactSummary['rounds']): ArtifactSummary => ({
+  ...demo,
+  rounds,
+  kills: demo.kills.filter(({ tick }) => tick >= rounds[0]!.startTick && tick <= rounds.at(-1)!.endTick),
+});
+/** Holds six of the player's sixteen kills and deaths. */
+const lateDemo = partOf(summary, summary.rounds.slice(-6));
+const elsewhere = (laterMs: number) =>
+  sidecar.events
+    .filter(({ type }) => type === 'kill' || type === 'death')
+    .map((event) => ({ ...event, timestamp: event.timestamp + laterMs }));
+
 type Case = { name: string; recording?: Partial<Sidecar>; demo?: ArtifactSummary; known?: string[]; timeMs?: number };
 
 const isLinked = ({ recording, demo = summary, known = [], timeMs }: Case) =>
@@ -31,12 +43,19 @@ test.each<Case>([
     known: [mate, me],
   },
   { name: 'maps written differently', demo: { ...summary, mapName: ' DE_MIRAGE ' } },
+  { name: 'a demo that begins late', demo: lateDemo },
+  { name: 'a demo that breaks off', demo: partOf(summary, summary.rounds.slice(1, 4)) },
 ])('$name is linked', (recording) => {
   expect(isLinked(recording)).toMatchObject({ kind: 'link', povSteamId: me, sync: { quality: { grade: 'good' } } });
 });
 
 test.each<Case>([
   { name: 'another match on the same map', demo: other },
+  {
+    name: 'a late demo that lacks most of what the player did meanwhile',
+    demo: lateDemo,
+    recording: { events: [...sidecar.events, ...elsewhere(20_000), ...elsewhere(-20_000)] },
+  },
   { name: 'the same match on another map', demo: { ...summary, mapName: 'de_nuke' } },
   {
     name: 'a demo without a map',
@@ -56,6 +75,14 @@ test.each<Case>([
   },
 ])('$name is not', (recording) => {
   expect(isLinked(recording)).toBeNull();
+});
+
+test('no part of another match is linked', () => {
+  const { rounds } = other;
+  for (let cut = 3; cut < rounds.length; cut++) {
+    expect(isLinked({ name: '', demo: partOf(other, rounds.slice(0, cut)) })).toBeNull();
+    expect(isLinked({ name: '', demo: partOf(other, rounds.slice(-cut)) })).toBeNull();
+  }
 });
 
 test('a recording that has its replay keeps it', () => {

@@ -6,7 +6,7 @@ import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { wallMsForTick } from '../../../../shared/replay/demo-clock.ts';
 import { roundEventOf } from '../../../../shared/replay/match-rounds.ts';
 import { onRunningClock } from '../sync/cut-clock.ts';
-import { buildSync } from '../sync/build-sync.ts';
+import { buildSync, countFightsWithin } from '../sync/build-sync.ts';
 import {
   closeTimeMs,
   eventSlackMs,
@@ -117,9 +117,14 @@ function scorePlayer(
   };
 }
 
-/** The share of the player's kills and deaths that live events and demo have in common. */
-function eventCoverage({ events }: Sidecar, { kills }: ArtifactSummary, povSteamId: string, sync: DemoSync): number {
-  const seen = events.filter(({ type }) => type === 'kill' || type === 'death').length;
+/** The share of the player's kills and deaths that live events and demo have in common while both ran. */
+function eventCoverage(
+  { events }: Sidecar,
+  { kills, rounds }: ArtifactSummary,
+  povSteamId: string,
+  sync: DemoSync,
+): number {
+  const seen = countFightsWithin(events, rounds, (tick) => wallMsForTick(sync, tick));
   if (seen === 0) return 0;
   const times = events.map(({ timestamp }) => timestamp);
   const [firstMs, lastMs] = [Math.min(...times) - eventSlackMs, Math.max(...times) + eventSlackMs];

@@ -86,14 +86,22 @@ function isChance(
   events: readonly MatchEvent[],
 ): boolean {
   if (stretches.some(({ pairs }) => pairs.length >= leastProof)) return false;
-  const wallMsOf = clockOf(stretches, tickrate);
-  const fromMs = Math.min(...demoRounds.map(({ startTick }) => wallMsOf(startTick)));
-  const toMs = Math.max(...demoRounds.map(({ endTick }) => wallMsOf(endTick)));
-  const seen = fightsAmong(events).filter(({ timestamp }) => timestamp >= fromMs && timestamp <= toMs).length;
+  const seen = countFightsWithin(events, demoRounds, clockOf(stretches, tickrate));
   return seen >= leastProof && pairedFights <= seen / 3;
 }
 
-const fightsAmong = (events: readonly MatchEvent[]) => events.filter(({ type }) => type === 'kill' || type === 'death');
+/** How many kills and deaths were seen live while the demo ran: it may begin late, or break off. */
+export function countFightsWithin(
+  events: readonly MatchEvent[],
+  demoRounds: readonly ArtifactRound[],
+  wallMsOf: (tick: number) => number,
+): number {
+  const fromMs = Math.min(...demoRounds.map(({ startTick }) => wallMsOf(startTick)));
+  const toMs = Math.max(...demoRounds.map(({ endTick }) => wallMsOf(endTick)));
+  const isWithin = ({ timestamp }: MatchEvent) => timestamp >= fromMs && timestamp <= toMs;
+  return events.filter((event) => (event.type === 'kill' || event.type === 'death') && isWithin(event)).length;
+}
+
 const isRoundMoment = (type: string) => type === 'roundStart' || type === 'freezetimeEnd';
 const weightOf = ({ confirmedRounds, pairedFights }: Alignment) => confirmedRounds + pairedFights;
 
@@ -179,7 +187,7 @@ function syncOf(
     gsiLagMs: median(stretches.map(({ fit }) => fit.lagMs)),
     tickrate,
     anchors,
-    quality: { grade: gradeOf(alignment, events, quality), ...quality },
+    quality: { grade: gradeOf(alignment, countFightsWithin(events, demoRounds, wallMsOf), quality), ...quality },
   };
 }
 
@@ -194,10 +202,9 @@ function sourceOf(stretches: Alignment['stretches']): AnchorSource {
 
 function gradeOf(
   { confirmedRounds, pairedFights }: Alignment,
-  events: readonly MatchEvent[],
+  seenFights: number,
   { medianAbsMs, p95AbsMs }: Omit<SyncQuality, 'grade'>,
 ): SyncQuality['grade'] {
-  const seenFights = fightsAmong(events).length;
   const isSamePlayer = seenFights < leastProof || pairedFights >= seenFights / 2;
   if (confirmedRounds >= 3 && isSamePlayer && medianAbsMs <= 150 && p95AbsMs <= 750) return 'good';
   return (confirmedRounds >= 2 || pairedFights >= leastProof) && medianAbsMs <= 400 ? 'fair' : 'poor';
