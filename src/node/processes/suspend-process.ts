@@ -7,7 +7,7 @@ export const resumeProcess = (pid: number) => signalOrCall(pid, 'SIGCONT', 'NtRe
 async function signalOrCall(pid: number, signal: NodeJS.Signals, call: string): Promise<boolean> {
   try {
     if (process.platform !== 'win32') return process.kill(pid, signal);
-    await runPowerShell(runProgram, windowsScript(pid, call), 15_000);
+    await runPowerShell(runProgram, windowsScript(pid, call));
     return true;
   } catch {
     return false;

@@ -22,11 +22,14 @@ export const runProgram: RunProgram = (program, args, timeout = 5000) =>
     child.stdin?.end();
   });
 
+/** Beside a game that loads, it takes seconds to start. */
+const powerShellLimitMs = 15_000;
+
 /** Output that keeps umlauts whatever the system's code page is. */
-export const runPowerShell = (run: RunProgram, command: string, timeLimitMs?: number) => {
+export const runPowerShell = (run: RunProgram, command: string) => {
   const utf8 = '[Console]::OutputEncoding = [Text.Encoding]::UTF8';
   const args = ['-NoProfile', '-NonInteractive', '-Command', `${utf8}; ${command}`];
-  return run(powerShell, args, timeLimitMs);
+  return run(powerShell, args, powerShellLimitMs);
 };
 
 /** A text as PowerShell reads it whole. */

@@ -4,6 +4,7 @@ import type { DemoJob } from '../../../shared/records/demo-job.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { isThere } from './files/is-there.ts';
+import { makeFolder } from './files/make-folder.ts';
 import { moveItem } from './files/move-item.ts';
 import { bytesPerGB, sizeOf, sizeText } from './files/size-of.ts';
 import { isSamePath, isWithinFolder } from './files/compare-paths.ts';
@@ -41,7 +42,7 @@ export async function reconcileDataDirectory(needs: Needs) {
 
 async function followLibrary(former: string, dataDirectory: string, { settings, log }: Needs) {
   const library = join(dataDirectory, '..');
-  await mkdir(library, { recursive: true });
+  await makeFolder(library);
   // Only an empty one makes way.
   await rmdir(dataDirectory).catch(() => {});
   const isRenamed =

@@ -1,9 +1,10 @@
-import { access, constants, mkdir } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import type { SetupIssue } from '../../../shared/records/app-health.ts';
 import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import { isThere } from './files/is-there.ts';
+import { makeFolder } from './files/make-folder.ts';
 import { libraryPaths } from './folders.ts';
 import { driveRootOf, libraryIssue } from './library-issue.ts';
 
@@ -62,7 +63,7 @@ export class LibraryFolder {
     try {
       // The folder of a missing drive must not be made on the one that the system is on.
       if (isDriveMissing) throw new Error(`${driveRoot} is missing`);
-      await mkdir(library, { recursive: true });
+      await makeFolder(library);
       await access(library, constants.W_OK);
     } catch (error) {
       const canHold = await access(paths.profile, constants.W_OK).then(

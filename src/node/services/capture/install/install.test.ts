@@ -210,14 +210,16 @@ test.each([
   expect(needs.settings.getSettings().recordingPath).toBe(join(pc.folder, expected));
 });
 
-test('a name with an umlaut is read from the registry whole', async () => {
+test.each([
+  ['D:\\Spiele f\u{FFFD}r mich', 'D:\\Spiele für mich'],
+  ['D:\\????', 'D:\\Игры'],
+  ['D:\\Lukasz', 'D:\\Łukasz'],
+])('a path that the registry tool tells as %s is read whole', async (told, path) => {
   const asked: string[] = [];
   const read = createReadRegistry('win32', async (program, args) => {
     asked.push([program, ...args].join(' '));
-    return program === 'reg.exe'
-      ? '\r\n    SteamPath    REG_SZ    D:\\Spiele f\u{FFFD}r mich\r\n'
-      : 'D:\\Spiele für mich\r\n';
+    return program === 'reg.exe' ? `\r\n    SteamPath    REG_SZ    ${told}\r\n` : `${path}\r\n`;
   });
-  expect(await read('HKCU\\Software\\Valve\\Steam', 'SteamPath', async () => true)).toBe('D:\\Spiele für mich');
+  expect(await read('HKCU\\Software\\Valve\\Steam', 'SteamPath', async (found) => found === path)).toBe(path);
   expect(asked[1]).toContain("-LiteralPath 'Registry::HKCU\\Software\\Valve\\Steam' -Name 'SteamPath'");
 });

@@ -14,8 +14,8 @@ export const createReadRegistry =
     const output = await run('reg.exe', ['query', key, '/v', name]).catch(() => '');
     const [, value] = /\bREG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(output) ?? [];
     if (!value) return undefined;
-    // The program prints in the console's code page: a user's umlaut may be lost.
-    if (!value.includes('\u{FFFD}')) return (await accepts(value)) ? value : undefined;
+    if (await accepts(value)) return value;
+    // The program prints in the console's code page: letters that it lacks come as others, or as question marks.
     const command = `(Get-ItemProperty -LiteralPath ${powerShellText(`Registry::${key}`)} -Name ${powerShellText(name)}).${powerShellText(name)}`;
     const whole = (await runPowerShell(run, command).catch(() => '')).trim();
     return whole && (await accepts(whole)) ? whole : undefined;

@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { probeMedia } from '../../media/probe-media.ts';
+import { retryWhileBusy } from '../../storage/files/busy-file.ts';
 import { rewriteFileInPlace } from '../../storage/files/rewrite-file.ts';
 import { readJson, updateJsonLocked } from '../../storage/files/update-json.ts';
 import { findContinuation } from '../recovery/find-continuation.ts';
@@ -49,7 +50,9 @@ export async function continueIfEarlier(newVideoPath: string, options: Options):
     return newVideoPath;
   }
   await extendSidecar(earlier, added);
-  for (const path of [sidecarPathOf(newVideoPath), newVideoPath]) await rm(path, { force: true });
+  for (const path of [sidecarPathOf(newVideoPath), newVideoPath]) {
+    await retryWhileBusy(() => rm(path, { force: true }));
+  }
   needs.log.info(`${basename(newVideoPath)} is part of ${basename(earlier.videoPath)} now`);
   return earlier.videoPath;
 }

@@ -146,7 +146,8 @@ export class SaveJob {
       await joinVideos(needs, run, videos, `${outputFile}.parts.saving`);
       await this.change({ parts: timed });
     } finally {
-      await Promise.all(videos.map((path) => rm(path, { force: true })));
+      // What a virus scanner still holds goes at the next start.
+      await Promise.all(videos.map((path) => rm(path, { force: true }).catch(() => {})));
     }
   }
 

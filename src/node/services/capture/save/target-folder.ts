@@ -1,15 +1,17 @@
-import { mkdir, open, rm, stat, statfs } from 'node:fs/promises';
+import { open, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
+import { retryWhileBusy } from '../../storage/files/busy-file.ts';
+import { makeFolder } from '../../storage/files/make-folder.ts';
 import { spareBytes } from '../tuning.ts';
 
 /** Whether a video could be written there now. Makes the folder when it is missing. */
 export async function canWriteIn(folder: string): Promise<boolean> {
   const trial = join(folder, `.tolvanex-trial-${process.pid}-${Math.random().toString(36).slice(2)}`);
   try {
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     const file = await open(trial, 'wx');
     await file.close();
-    await rm(trial, { force: true });
+    await retryWhileBusy(() => rm(trial, { force: true }));
     return true;
   } catch {
     return false;

@@ -1,9 +1,9 @@
-import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { artifactPathOf, sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { DemoJob } from '../../../../shared/records/demo-job.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { isFile } from '../../storage/files/is-there.ts';
+import { makeFolder } from '../../storage/files/make-folder.ts';
 import { readJson } from '../../storage/files/update-json.ts';
 import { removeFile, removeUnpackedDemo } from '../managed-demos.ts';
 import type { DemoFinder } from '../queue/demo-finder.ts';
@@ -85,7 +85,7 @@ export class DemoStages implements JobWork {
     const povSteamId = await this.needs.povOf(job);
     const artifactPath = artifactPathOf(job.videoPath);
     // A first import may come before the first match: then there is no library yet.
-    await mkdir(dirname(artifactPath), { recursive: true });
+    await makeFolder(dirname(artifactPath));
     await this.needs.parse({ demoPath, artifactPath, povSteamId }, signal);
     return { ...job, demoFilePath: demoPath.replace(/\.bz2$/i, ''), stage: 'enrich' };
   }

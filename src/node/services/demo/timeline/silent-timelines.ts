@@ -1,7 +1,8 @@
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
 import { runFfmpeg } from '../../media/run-ffmpeg.ts';
+import { makeFolder } from '../../storage/files/make-folder.ts';
 import { replaceFile } from '../../storage/files/write-file.ts';
 
 type Needs = {
@@ -42,7 +43,7 @@ export class SilentTimelines {
     const partPath = `${outPath}.part`;
     const run = (args: string[]) => this.run([...args, partPath], signal);
     try {
-      await mkdir(dirname(outPath), { recursive: true });
+      await makeFolder(dirname(outPath));
       if (!(await this.loopTemplate(run, seconds, signal))) await run(silence(seconds));
       await replaceFile(partPath, outPath);
     } catch (error) {
@@ -81,7 +82,7 @@ export class SilentTimelines {
     if (found && found.size > 0) return templatePath;
     const partPath = `${templatePath}.part`;
     try {
-      await mkdir(dirname(templatePath), { recursive: true });
+      await makeFolder(dirname(templatePath));
       await this.run([...silence(templateSeconds), partPath]);
       await replaceFile(partPath, templatePath);
     } catch (error) {

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { retryWhileBusy } from './busy-file.ts';
 import { companionsOf } from './companions.ts';
 import { deleteWithRetry } from './delete-file.ts';
+import { makeFolder } from './make-folder.ts';
 import { rewriteFileInPlace } from './rewrite-file.ts';
 import { updateJsonLocked } from './update-json.ts';
 import { setDamagedFileAside, writeFileSafely } from './write-file.ts';
@@ -103,6 +104,12 @@ test('a busy file is tried 8 times, 250 ms apart; other failures at once', async
   const missing = failing('ENOENT');
   await expect(retryWhileBusy(missing)).rejects.toThrow('ENOENT');
   expect(missing).toHaveBeenCalledTimes(1);
+});
+
+test('a folder that is there counts as made, also where Windows refuses to make it, as with a drive', async () => {
+  const refuse = () => Promise.reject(Object.assign(new Error('EPERM: mkdir D:\\'), { code: 'EPERM' }));
+  await makeFolder(folder, refuse);
+  await expect(makeFolder(join(folder, 'missing'), refuse)).rejects.toThrow('EPERM');
 });
 
 test('a rewritten file keeps its times; callers with the same suffix share one run', async () => {

@@ -1,6 +1,8 @@
-import { cp, lstat, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises';
+import { cp, lstat, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { AppLog } from '../../logging/app-log.ts';
+import { retryWhileBusy } from './busy-file.ts';
+import { makeFolder } from './make-folder.ts';
 import { sizeOf } from './size-of.ts';
 import { flushFile, replaceFile } from './write-file.ts';
 
@@ -24,8 +26,8 @@ export async function moveItem(from: string, to: string, log: AppLog): Promise<M
   if (isFolder === undefined) return 'skipped';
   if (isTaken !== undefined) return isFolder && isTaken ? mergeFolder(from, to, log) : 'failed';
   try {
-    await mkdir(dirname(to), { recursive: true });
-    await rename(from, to);
+    await makeFolder(dirname(to));
+    await retryWhileBusy(() => rename(from, to));
     return 'moved';
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EXDEV') return copyItem(from, to, log);

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { retryWhileBusy } from './busy-file.ts';
 import { withFileLocked } from './file-lock.ts';
 import { isMissingError } from './is-there.ts';
 import { replaceContent } from './write-file.ts';
@@ -7,7 +8,7 @@ import { replaceContent } from './write-file.ts';
 export async function readJson<T>(path: string): Promise<T | null> {
   let text: string;
   try {
-    text = await readFile(path, 'utf8');
+    text = await retryWhileBusy(() => readFile(path, 'utf8'));
   } catch (error) {
     if (isMissingError(error)) return null;
     throw error;

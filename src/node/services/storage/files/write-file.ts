@@ -1,7 +1,8 @@
-import { mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { retryWhileBusy } from './busy-file.ts';
 import { withFileLocked } from './file-lock.ts';
+import { makeFolder } from './make-folder.ts';
 
 /**
  * Writes the file whole: a reader sees the old content or the new one, and once this resolves, the
@@ -13,7 +14,7 @@ export const writeFileSafely = (path: string, content: string | Uint8Array) =>
 /** The same for a caller that holds the file's lock. */
 export async function replaceContent(path: string, content: string | Uint8Array) {
   const temporaryPath = `${path}.tmp`;
-  await mkdir(dirname(path), { recursive: true });
+  await makeFolder(dirname(path));
   try {
     await writeFile(temporaryPath, content, { flush: true });
     await replaceFile(temporaryPath, path);
