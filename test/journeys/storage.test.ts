@@ -93,6 +93,19 @@ test('over the limit, the oldest unprotected recordings lose their picture, and 
   expect(app.process.errors).toEqual([]);
 });
 
+test('a broken video, which can not be shrunk, keeps no demos from making room', async () => {
+  const { library, pathOf, start, videoGB } = await createLibrary(days.slice(0, 2));
+  writeFileSync(pathOf('one'), Buffer.alloc(videoGB * 1024 ** 3));
+  utimesSync(pathOf('one'), firstDayMs / 1000, firstDayMs / 1000);
+  const demos = join(library, 'Tolvanex Data', 'demos');
+  mkdirSync(demos, { recursive: true });
+  writeFileSync(join(demos, 'kept.dem'), 'demo');
+  utimesSync(join(demos, 'kept.dem'), firstDayMs / 1000, firstDayMs / 1000);
+  await start({ storageLimitGB: videoGB, keepRawDemos: true, demoPipeline: { enabled: false } });
+  await vi.waitFor(() => expect(readdirSync(demos)).toEqual([]), { timeout: 20_000 });
+  expect(statSync(pathOf('one')).size).toBe(videoGB * 1024 ** 3);
+});
+
 test('who wants no 2D matches has the oldest deleted, then kept demos, never the newest', async () => {
   const { library, start, videoGB } = await createLibrary(days.slice(0, 3));
   const demos = join(library, 'Tolvanex Data', 'demos');

@@ -5,7 +5,6 @@ import {
   type FoundFolder,
   placeNodes,
   removeFolder,
-  setProtected,
 } from '../../shared/library/tree-edits.ts';
 import { procedure, router } from './trpc.ts';
 
@@ -63,7 +62,7 @@ export const libraryRouter = router({
     .mutation(({ ctx, input }) => ctx.library.tree.change((lists) => removeFolder(lists, input.folderId))),
   setProtected: procedure
     .input(z.object({ videoPaths: ids.optional(), folderIds: ids.optional(), on: z.boolean() }))
-    .mutation(({ ctx, input }) => ctx.library.tree.change((lists) => setProtected(lists, input))),
+    .mutation(({ ctx, input }) => ctx.library.setProtected(input)),
   /** New matches of this demo source go into the folder; null ends the rule. */
   setFilingRule: procedure
     .input(z.object({ source: z.enum(['valve', 'faceit', 'manual']), folderId: z.string().nullable() }))

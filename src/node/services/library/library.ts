@@ -1,3 +1,4 @@
+import { type Protection, setProtected, type TreeLists } from '../../../shared/library/tree-edits.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { SilentTimelines } from '../demo/timeline/silent-timelines.ts';
 import type { GameStateStore } from '../game/game-state-store.ts';
@@ -101,10 +102,17 @@ export class Library {
     return this.mediaFolders.some((folder) => isWithinFolder(path, folder));
   }
 
-  private readonly followMoves = () => {
-    const listed = this.lists.matches.list?.map(({ path }) => path) ?? [];
-    void this.tree.change((lists) => followMovedMatches(lists, listed));
-  };
+  /** Notes at once which matches are meant: the user may rename their files at any time. */
+  setProtected(protection: Protection) {
+    return this.tree.change((lists) => this.withMoves(setProtected(lists, protection)));
+  }
+
+  private withMoves(lists: TreeLists) {
+    const { list = [], isWhole } = this.lists.matches;
+    return isWhole ? followMovedMatches(lists, list) : lists;
+  }
+
+  private readonly followMoves = () => void this.tree.change((lists) => this.withMoves(lists));
 
   private readonly followClips = () => {
     void followMovedClips(this.needs.settings, this.lists.clips.list?.map(({ path }) => path) ?? []);

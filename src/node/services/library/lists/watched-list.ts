@@ -28,6 +28,7 @@ const shownFirst = 50;
 /** A list made from files, which reads only those that have changed. Entries that haven't stay the same objects. */
 export class WatchedList<Item extends Scanned, Entry> {
   private entries: readonly Entry[] | undefined;
+  private isPart = false;
   private known: KnownEntries<Entry> | undefined;
   /** Undefined when anything may have changed. */
   private changedNames: Set<string> | undefined;
@@ -42,6 +43,11 @@ export class WatchedList<Item extends Scanned, Entry> {
   /** Undefined until the first scan is done. */
   get list(): readonly Entry[] | undefined {
     return this.entries;
+  }
+
+  /** Whether nothing is missing that only wasn't read yet. */
+  get isWhole(): boolean {
+    return this.entries !== undefined && !this.isPart;
   }
 
   /**
@@ -90,6 +96,7 @@ export class WatchedList<Item extends Scanned, Entry> {
         current.set(key, { version: cacheable ? version : '', entry });
       }
       const entries = items.flatMap(({ key }) => current.get(key)?.entry ?? []);
+      this.isPart = !items.every(({ key }) => current.has(key));
       this.show(source.assemble(entries as Entry[]));
     };
     // Nobody should have to wait for thousands of files to see the first.

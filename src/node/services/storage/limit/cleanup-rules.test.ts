@@ -25,6 +25,7 @@ const cleanupOf = (matches: StoredMatch[], rest: Partial<Cleanup> = {}): Cleanup
   freeGB: 100,
   shrinks: true,
   tried: new Map(),
+  stuck: new Set(),
   ...rest,
 });
 
@@ -139,6 +140,12 @@ test.each<{ name: string; matches: string[]; rest?: Partial<Cleanup>; steps: str
     matches: ['a 8GB', 'b 4GB'],
     rest: { tried: new Map([['a', null]]), keptDemos: [demo('old', 1)] },
     steps: [],
+  },
+  {
+    name: 'but not for one that will never go, such as a broken video',
+    matches: ['a 8GB', 'b 4GB'],
+    rest: { tried: new Map([['a', null]]), stuck: new Set(['a']), keptDemos: [demo('old', 1)] },
+    steps: ['drop-demo old'],
   },
   { name: 'without a chosen limit only the drive counts', matches: five, rest: { limitGB: Infinity }, steps: [] },
 ])('$name', ({ matches, rest, steps, reason }) => {

@@ -27,6 +27,8 @@ export type Cleanup = {
   shrinks: boolean;
   /** Matches and demos that had their turn, with the error code of those that are open elsewhere. */
   tried: ReadonlyMap<string, string | null>;
+  /** Those of them that will never go, such as a broken video that can't be shrunk. */
+  stuck: ReadonlySet<string>;
 };
 
 export type CleanupStep = { action: 'shrink' | 'delete' | 'drop-demo'; path: string };
@@ -50,7 +52,7 @@ function clearable({ matches }: Cleanup): StoredMatch[] {
 export function nextCleanupStep(cleanup: Cleanup): CleanupStep | null {
   if (!isOverLimit(cleanup) && !isDriveFull(cleanup)) return null;
   const untried = ({ path }: { path: string }) => !cleanup.tried.has(path);
-  const videos = clearable(cleanup);
+  const videos = clearable(cleanup).filter(({ path }) => !cleanup.stuck.has(path));
   if (videos.length === 0) {
     // Their sources let them expire: demos go last, and not for a match that only could not be cleared this time.
     const [oldest] = cleanup.keptDemos.filter(untried).toSorted((a, b) => a.keptMs - b.keptMs);

@@ -69,6 +69,7 @@ test('a locked match is made up for by the next and told; what is shown, damaged
     gameState: { isInLiveMatch: () => false },
     appEvents,
     now: () => 1_790_000_000_000,
+    ffmpegPath: () => 'ffmpeg',
     log,
   });
   disk.start();

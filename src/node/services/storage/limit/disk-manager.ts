@@ -5,6 +5,7 @@ import type { Settings } from '../../../../shared/records/settings.ts';
 import type { AppEvents } from '../../../app-events.ts';
 import type { Library } from '../../library/library.ts';
 import type { AppLog } from '../../logging/app-log.ts';
+import { verifyFfmpeg } from '../../media/verify-ffmpeg.ts';
 import { deleteWithRetry } from '../files/delete-file.ts';
 import { isBusyError } from '../files/busy-file.ts';
 import { bytesPerGB } from '../files/size-of.ts';
@@ -21,6 +22,7 @@ type Needs = {
   gameState: { isInLiveMatch(): boolean };
   appEvents: AppEvents;
   now(): number;
+  ffmpegPath(): string;
   log: AppLog;
 };
 
@@ -39,7 +41,7 @@ export class DiskManager {
   private extras: { sizes: ExtrasGB; atMs: number } | undefined;
   private lastCleanup: LastCleanup = {};
   /** Matches that a step was tried on lately: a locked one isn't copied again and again. */
-  private tried = new Map<string, { code: string | null; atMs: number }>();
+  private tried = new Map<string, { code: string | null; isStuck: boolean; atMs: number }>();
   private running: Promise<void> | undefined;
   private timer: NodeJS.Timeout | undefined;
   private dueAtMs = 0;
@@ -131,7 +133,8 @@ export class DiskManager {
       for (const [path, { atMs }] of this.tried) if (now() - atMs > tryAgainMs) this.tried.delete(path);
       for (;;) {
         const tried = new Map(Array.from(this.tried, ([path, { code }]) => [path, code]));
-        const measured = await measureStorage(this.needs, tried, () => this.measureExtras());
+        const stuck = new Set(Array.from(this.tried).flatMap(([path, { isStuck }]) => (isStuck ? path : [])));
+        const measured = await measureStorage(this.needs, { tried, stuck }, () => this.measureExtras());
         const step = this.mayClean(measured) ? nextCleanupStep(measured) : null;
         if (!step && cleanedUp.count > 0) {
           this.lastCleanup = {
@@ -187,7 +190,7 @@ export class DiskManager {
       !library.openMatches.has(path) &&
       !isProtected(library.tree.lists, path) &&
       nextCleanupStep({ ...measured, limitGB: limitOf(settings.getSettings()) }) !== null;
-    const tried = { code: null as string | null, atMs: now() };
+    const tried = { code: null as string | null, isStuck: false, atMs: now() };
     this.tried.set(path, tried);
     try {
       if (action === 'shrink') {
@@ -209,6 +212,9 @@ export class DiskManager {
       }
       const cause = error instanceof Error && error.cause ? error.cause : error;
       if (isBusyError(cause)) tried.code = String((cause as NodeJS.ErrnoException).code);
+      else if (action === 'delete') tried.isStuck = true;
+      // Without a cause it only has to wait, and without the video tool no match can be shrunk.
+      else if (cause !== error) tried.isStuck = (await verifyFfmpeg(this.needs.ffmpegPath)).success;
       log.warn(`DiskManager: couldn't ${action} ${path}:`, error);
       return null;
     }

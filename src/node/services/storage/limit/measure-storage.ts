@@ -28,7 +28,7 @@ export const limitOf = ({ storageLimitGB = 0 }: Settings) => (storageLimitGB > 0
 /** What lies in the storage now. */
 export async function measureStorage(
   { library, settings, now }: Needs,
-  tried: Cleanup['tried'],
+  { tried, stuck }: Pick<Cleanup, 'tried' | 'stuck'>,
   extrasOf: () => Promise<ExtrasGB>,
 ): Promise<Measured> {
   const { convertTo2DWhenFull = true, demoJobs = [] } = settings.getSettings();
@@ -57,6 +57,7 @@ export async function measureStorage(
     tried: new Map(
       Array.from(tried).filter(([tried]) => [...matches, ...keptDemos].some(({ path }) => path === tried)),
     ),
+    stuck,
     extras,
   };
 }
