@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DemoJob } from '../../src/shared/records/demo-job.ts';
@@ -90,6 +90,12 @@ test('over the limit, the oldest unprotected recordings lose their picture, and 
   await vi.waitFor(() => expect(seen.at(-1)?.cleanupBlockedReason).toBe('PROTECTED'), { timeout: 20_000 });
   expect(days.filter(isSmall)).toEqual(['two', 'three']);
   expect(seen.at(-1)).toMatchObject({ isRecordingBlocked: false, lastCleanupCount: 2 });
+
+  // Renamed outside the app.
+  for (const ending of ['json', 'mkv']) renameSync(join(library, `four.${ending}`), join(library, `ace.${ending}`));
+  let settings: Settings = {};
+  app.rpc.settings.get.subscribe(undefined, { onData: (now) => void (settings = now) });
+  await vi.waitFor(() => expect(settings.protectedVideos).toEqual([pathOf('one'), pathOf('ace')]), { timeout: 20_000 });
   expect(app.process.errors).toEqual([]);
 });
 
@@ -114,7 +120,8 @@ test('who wants no 2D matches has the oldest deleted, then kept demos, never the
     writeFileSync(join(demos, name), 'demo');
     utimesSync(join(demos, name), firstDayMs / 1000, firstDayMs / 1000);
   }
-  const queued = { videoPath: 'x.mkv', demoFilePath: join(demos, 'queued.dem') } as DemoJob;
+  const job = { videoPath: 'x.mkv', source: 'manual', sourceMatchId: 'local-x', stage: 'parse' };
+  const queued = { ...job, demoFilePath: join(demos, 'queued.dem') } as DemoJob;
   const limits = { storageLimitGB: videoGB / 2, convertTo2DWhenFull: false };
   const { seen } = await start({ ...limits, keepRawDemos: true, demoPipeline: { enabled: false }, demoJobs: [queued] });
   await vi.waitFor(() => expect(seen.at(-1)?.lastCleanupCount).toBe(2), { timeout: 20_000 });
