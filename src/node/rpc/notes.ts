@@ -57,8 +57,8 @@ export const notesRouter = router({
     .mutation(({ ctx, input }) => ctx.library.notes.update(input, input)),
   delete: procedure.input(note).mutation(({ ctx, input }) => ctx.library.notes.delete(input)),
   addReply: procedure
-    .input(note.extend({ content }))
-    .mutation(({ ctx, input }) => ctx.library.notes.addReply(input, input.content)),
+    .input(note.extend({ content, replyId: z.uuid().optional() }))
+    .mutation(({ ctx, input }) => ctx.library.notes.addReply(input, input.content, input.replyId)),
   updateReply: procedure
     .input(reply.extend({ content }))
     .mutation(({ ctx, input }) => ctx.library.notes.updateReply(input, input.replyId, input.content)),

@@ -1,4 +1,3 @@
-import { formatTime } from '../../../shared/format-time.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { KeyCaps } from '../../kit/key-caps.tsx';
@@ -6,15 +5,16 @@ import { Press } from '../../kit/press.tsx';
 import type { ReviewProps } from '../review-parts.ts';
 import type { Composer, Draft } from './composer.ts';
 import { DeliveryLine } from './delivery.tsx';
-import { useVideoTime } from './use-note-clock.ts';
+import { type ClockLabel, momentName, useVideoTime } from './use-note-clock.ts';
 
 type ComposerDockProps = Pick<ReviewProps, 'match' | 'video' | 'now'> & {
   composer: Composer;
   drafts: readonly Draft[];
+  labelAt(seconds: number): ClockLabel;
 };
 
 /** Where a new note begins, or an unfinished one goes on. */
-export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDockProps) => (
+export const ComposerDock = ({ match, video, now, composer, drafts, labelAt }: ComposerDockProps) => (
   <div className="grid gap-2 border-t border-border p-3">
     {drafts.length > 0 && (
       <ul aria-label="Drafts" className="grid max-h-40 gap-2 overflow-y-auto">
@@ -26,7 +26,7 @@ export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDo
               className="min-w-0 flex-1 text-left hover:text-foreground"
             >
               <span className="block text-micro text-muted-foreground">
-                {draft.note ? 'Unsaved change' : 'Draft'} · {formatTime(draft.at)}
+                {draft.note ? 'Unsaved change' : 'Draft'} · {momentName(labelAt(draft.at))}
               </span>
               <span className="line-clamp-2">{draft.text || 'A drawing'}</span>
             </Press>
@@ -42,16 +42,16 @@ export const ComposerDock = ({ match, video, now, composer, drafts }: ComposerDo
         ))}
       </ul>
     )}
-    <NewNoteButton video={video} now={now} onPress={() => composer.openNew({ at: now() })} />
+    <NewNoteButton video={video} now={now} labelAt={labelAt} onPress={() => composer.openNew({ at: now() })} />
     <DeliveryLine videoPath={match.path} />
   </div>
 );
 
-type NewNoteButtonProps = Pick<ReviewProps, 'video' | 'now'> & { onPress(): void };
+type NewNoteButtonProps = Pick<ComposerDockProps, 'video' | 'now' | 'labelAt'> & { onPress(): void };
 
 /** Looks like the field that it opens. */
-function NewNoteButton({ video, now, onPress }: NewNoteButtonProps) {
-  const time = useVideoTime(video, () => formatTime(now()));
+function NewNoteButton({ video, now, labelAt, onPress }: NewNoteButtonProps) {
+  const time = useVideoTime(video, () => momentName(labelAt(now())));
   return (
     <Press
       onClick={onPress}

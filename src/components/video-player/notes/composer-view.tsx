@@ -5,7 +5,7 @@ import type { Composer, Composition } from './composer.ts';
 import { currentVersion } from './note-tags.ts';
 import { PictureDraftView } from './picture-draft-view.tsx';
 import { TagTextArea } from './tag-text-area.tsx';
-import type { ClockLabel } from './use-note-clock.ts';
+import { type ClockLabel, momentName } from './use-note-clock.ts';
 
 type ComposerViewProps = {
   field: Ref<HTMLTextAreaElement>;
@@ -45,7 +45,7 @@ export function ComposerView({ field, composer, composition, label, onSave }: Co
     >
       <header className="flex items-center gap-2 font-stretch-semi-condensed">
         <span className="font-semibold">{note ? 'Edit note' : 'New note'}</span>
-        <span className="text-muted-foreground">{[label.round, label.time].filter(Boolean).join(' ')}</span>
+        <span className="text-muted-foreground">{momentName(label)}</span>
         <IconButton icon={XIcon} size="small" label="Close" className="ml-auto" onClick={() => composer.close()} />
       </header>
       <PictureDraftView composer={composer} composition={composition} />

@@ -11,9 +11,9 @@ import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
 import { NotePicture } from './note-picture.tsx';
 import { NoteText } from './note-text.tsx';
-import { replyDraftOf, ReplyField, ReplyThread } from './reply-thread.tsx';
-import { unsentTexts } from './unfinished.ts';
-import type { ClockLabel } from './use-note-clock.ts';
+import { ReplyField, ReplyThread } from './reply-thread.tsx';
+import { replyDraftOf, unsentTexts } from './unfinished.ts';
+import { type ClockLabel, momentName } from './use-note-clock.ts';
 import { notesStore } from './use-notes.ts';
 
 export type NoteCardProps = {
@@ -41,7 +41,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
   const words = lineup?.displayContent ?? content;
   const position = lineup?.command ?? positionCommand(snapshot);
   const grenade = snapshot?.kind === 'utility' ? snapshot.grenade : undefined;
-  const name = [round, time].filter(Boolean).join(' ');
+  const name = momentName({ round, time });
   const open = ({ target, currentTarget }: MouseEvent) => {
     const element = target as Element;
     // React tells of presses in the large picture, too.
@@ -108,7 +108,7 @@ export const NoteCard = memo(function NoteCard(props: NoteCardProps) {
           label="Reply"
           draft={replyDraftOf(note)}
           autoFocus={isNear}
-          onSave={(reply) => changes.addReply(note, reply)}
+          onSave={(reply, id) => changes.addReply(note, reply, id)}
           onClose={() => setIsReplying(false)}
         />
       )}

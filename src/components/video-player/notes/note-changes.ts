@@ -4,6 +4,7 @@ import { client } from '../../app/rpc/procedures.ts';
 import { usage } from '../../usage/usage.ts';
 import type { NoteRow } from './note-rows.ts';
 import { tagKeysOf } from './note-tags.ts';
+import { replyDraftOf, unsentTexts } from './unfinished.ts';
 import { notesStore, refreshNotes } from './use-notes.ts';
 
 type Outcome = { success: true } | { success: false; error: string };
@@ -39,21 +40,24 @@ export function noteChanges(tell: (trouble: Trouble | undefined) => void, onDele
         if (!isDeleted) return false;
         usage.capture('NOTE_DELETED');
       }
+      unsentTexts.drop(replyDraftOf(note));
       notesStore.remove(note);
       onDeleted(note);
       return true;
     },
-    addReply: (note: NoteRow, content: string) =>
+    addReply: (note: NoteRow, content: string, replyId: string) =>
       change(note, "Couldn't save your reply. Try again.", () =>
-        client.notes.addReply.mutate({ ...refOf(note), content }),
+        client.notes.addReply.mutate({ ...refOf(note), replyId, content }),
       ),
     updateReply: (note: NoteRow, replyId: string, content: string) =>
       change(note, "Couldn't update that reply. Try again.", () =>
         client.notes.updateReply.mutate({ ...refOf(note), replyId, content }),
       ),
-    deleteReply: (note: NoteRow, replyId: string) =>
-      change(note, "Couldn't delete that reply. Try again.", () =>
+    async deleteReply(note: NoteRow, replyId: string) {
+      const isDeleted = await change(note, "Couldn't delete that reply. Try again.", () =>
         client.notes.deleteReply.mutate({ ...refOf(note), replyId }),
-      ),
+      );
+      if (isDeleted) unsentTexts.drop(replyDraftOf(note, replyId));
+    },
   };
 }

@@ -143,7 +143,7 @@ function Panel(props: NotesPanelProps) {
             onSave={save}
           />
         ) : (
-          <ComposerDock {...props} composer={composer} drafts={drafts} />
+          <ComposerDock {...props} composer={composer} drafts={drafts} labelAt={labelAt} />
         )}
       </Tabs>
     </div>

@@ -40,12 +40,13 @@ function setUp(left: UnsavedNote[] = []) {
 }
 
 test('a new note is one row from the first moment on, under one id', async () => {
-  const { store, seen, rows } = setUp();
-  const added = store.add({ videoSrc, timestamp: 20, content: ' text #tag ', snapshot, image, thumb });
+  const { store, sent, seen, rows } = setUp();
+  const added = store.add({ id: 'asked', videoSrc, timestamp: 20, content: ' text #tag ', snapshot, image, thumb });
   expect(rows()).toMatchObject([
     { content: 'text #tag', createdAt: 5, preview: 'blob:2', pending: { status: 'saving' } },
   ]);
   expect(await added).toBe(true);
+  expect(sent).toMatchObject([{ id: 'asked' }]);
   expect(new Set(seen.lists.map(String)).size).toBe(1);
   expect(rows()).toMatchObject([{ persistedId: 'stored-1000', createdAt: 1000, preview: 'blob:2' }]);
   expect(rows()[0]).not.toHaveProperty('pending');

@@ -13,6 +13,8 @@ export type NotePicture = {
 
 export type NewNote = Pick<NoteWrite, 'videoSrc' | 'timestamp' | 'content' | 'pin' | 'review' | 'source'> &
   Partial<NotePicture> & {
+    /** Of a note that may be stored already, though no answer came. */
+    id?: string;
     /** A picture that is still being made. */
     later?: Promise<NotePicture | null>;
     /** The row is in the list. */
@@ -77,9 +79,8 @@ export class NotesStore {
   }
 
   /** Lists the note at once, and stores it as soon as its picture is there. Answers whether that worked. */
-  async add({ later, onListed, ...note }: NewNote): Promise<boolean> {
+  async add({ id = crypto.randomUUID(), later, onListed, ...note }: NewNote): Promise<boolean> {
     const { snapshot = null, image = null, thumb = null, content, ...rest } = note;
-    const id = crypto.randomUUID();
     const write: NoteWrite = { ...rest, id, content: content.trim(), snapshot, image, thumb };
     const key = this.list(write, { askedAt: this.needs.now(), ...(later && { awaitingPicture: true }) });
     onListed?.(key);

@@ -1,5 +1,5 @@
 import { PencilSimpleIcon } from '@phosphor-icons/react';
-import { type Ref, useState } from 'react';
+import { type Ref, useEffect, useEffectEvent, useState } from 'react';
 import { formatTimeOfDay, formatDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
@@ -7,14 +7,11 @@ import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { fieldClass } from '../../kit/text-field.tsx';
 import type { NoteChanges } from './note-changes.ts';
 import type { NoteRow } from './note-rows.ts';
-import { unsentTexts } from './unfinished.ts';
+import { replyDraftOf, unsentTexts } from './unfinished.ts';
 
 /** The hour for today, the day for anything older. */
 const replyTime = (timeMs: number) =>
   (new Date(timeMs).toDateString() === new Date().toDateString() ? formatTimeOfDay : formatDay)(timeMs);
-
-/** Where the text of a reply waits until it is sent. */
-export const replyDraftOf = ({ videoSrc, createdAt }: NoteRow, replyId = '') => `${videoSrc}|${createdAt}|${replyId}`;
 
 type ReplyFieldProps = {
   ref?: Ref<HTMLTextAreaElement>;
@@ -23,7 +20,8 @@ type ReplyFieldProps = {
   draft: string;
   /** The user has just asked for it. */
   autoFocus?: boolean;
-  onSave(content: string): Promise<boolean>;
+  /** Sent again, the same words have the same id. */
+  onSave(content: string, id: string): Promise<boolean>;
   onClose(): void;
 };
 
@@ -31,19 +29,22 @@ type ReplyFieldProps = {
 export function ReplyField({ ref, label, initial = '', draft, autoFocus = true, onSave, onClose }: ReplyFieldProps) {
   const [unsent] = useState(() => unsentTexts.get(draft));
   const [text, setText] = useState(unsent || initial);
-  const [isSaving, setIsSaving] = useState(false);
+  const [isSaving, setIsSaving] = useState(() => unsentTexts.onItsWay(draft) !== undefined);
   const write = (next: string) => {
     setText(next);
     unsentTexts.set(draft, next === initial ? '' : next);
   };
-  const save = async () => {
+  const finish = (isStored: boolean) => (isStored ? onClose() : setIsSaving(false));
+  const save = async (field: Element) => {
     if (!text.trim() || isSaving) return;
     setIsSaving(true);
-    if (await onSave(text.trim())) {
-      unsentTexts.set(draft, '');
-      onClose();
-    } else setIsSaving(false);
+    finish(await unsentTexts.send(draft, (id) => onSave(text.trim(), id)));
+    // The line that tells of a failure takes its room from the list.
+    requestAnimationFrame(() => field.scrollIntoView({ block: 'nearest' }));
   };
+  // The list may have scrolled away and back while it was sent.
+  const finishSent = useEffectEvent(finish);
+  useEffect(() => void unsentTexts.onItsWay(draft)?.then((isStored) => finishSent(isStored)), [draft]);
   return (
     <div className={`mt-2 h-auto! ${fieldClass()}`}>
       <textarea
@@ -60,7 +61,7 @@ export function ReplyField({ ref, label, initial = '', draft, autoFocus = true, 
         onKeyDown={(event) => {
           if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) {
             event.preventDefault();
-            void save();
+            void save(event.currentTarget);
           } else if (event.key === 'Escape') {
             event.stopPropagation();
             onClose();

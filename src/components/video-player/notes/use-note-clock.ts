@@ -32,6 +32,8 @@ export function useVideoTime<Part extends string | number | boolean | undefined>
 
 export type ClockLabel = { /** As the recording's events count them. */ number?: number; round?: string; time: string };
 
+export const momentName = ({ round, time }: ClockLabel) => [round, time].filter(Boolean).join(' ');
+
 /** Names moments as the game's clock did; before the first round, by their place in the video. */
 export function useNoteClock({ match, snapshot, video, clock }: ReviewProps): (seconds: number) => ClockLabel {
   const durationSeconds = useVideoTime(video, () => (video && Number.isFinite(video.duration) ? video.duration : 0));

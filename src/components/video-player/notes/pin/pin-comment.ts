@@ -13,12 +13,14 @@ export type PinState = {
   hasFailed?: boolean;
 };
 
+type Comment = { id: string; content: string; pin: NotePin; timestamp: number };
+
 type Page = {
   now(): number;
   /** Undefined where the video shows no tick of the match. */
   tickAt(seconds: number): number | undefined;
   pause(): void;
-  save(text: string, pin: NotePin, seconds: number): Promise<boolean>;
+  save(comment: Comment): Promise<boolean>;
   nextFrame(): Promise<unknown>;
 };
 
@@ -26,6 +28,8 @@ type Page = {
 export class PinComment {
   private state: PinState = { isPlacing: false, isSaving: false };
   private page: Page | undefined;
+  /** May be stored, though no answer came: sent again unchanged, it is the same comment. */
+  private failed: Comment | undefined;
   private readonly listeners = new Set<() => void>();
   private readonly pen: PenModel;
 
@@ -66,12 +70,20 @@ export class PinComment {
     // Its picture must not show the comment being written.
     await page.nextFrame();
     await page.nextFrame();
-    const isSaved = await page.save(text.trim(), pin, spot.seconds).catch(() => false);
+    const comment = this.commentOf({ content: text.trim(), pin, timestamp: spot.seconds });
+    const isSaved = await page.save(comment).catch(() => false);
+    this.failed = isSaved ? undefined : comment;
     this.change({ isSaving: false, hasFailed: false });
     if (isSaved) {
       pen.book.clear('board');
       this.stop();
     } else if (this.state.isPlacing) this.change({ spot, hasFailed: true });
+  }
+
+  private commentOf(words: Omit<Comment, 'id'>): Comment {
+    const { failed } = this;
+    const comment = { id: crypto.randomUUID(), ...words };
+    return failed && JSON.stringify({ ...comment, id: failed.id }) === JSON.stringify(failed) ? failed : comment;
   }
 
   private start() {

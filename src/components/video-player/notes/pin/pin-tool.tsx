@@ -36,16 +36,14 @@ export function PinTool(props: PinToolProps) {
       now,
       tickAt: (seconds) => (sync ? tickForVideoTime(sync, seconds, 'world', clock) : undefined),
       pause: () => video?.pause(),
-      async save(content, notePin, seconds) {
+      async save(comment) {
         const page = { ...props, rounds, roundAt: (at: number) => labelAt(at).number };
-        const picture = await takePicture(page, seconds, notePin)?.picture;
+        const picture = await takePicture(page, comment.timestamp, comment.pin)?.picture;
         let key = '';
         const isSaved = await notesStore.add({
           ...picture,
+          ...comment,
           videoSrc,
-          timestamp: seconds,
-          content,
-          pin: notePin,
           source: 'pin',
           onListed: (id) => (key = id),
         });

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import type { NotePin } from '../../../../shared/records/note.ts';
 import { PenModel } from '../../pen/pen.ts';
 import { notePinOf } from './note-pin.ts';
 import { PinComment } from './pin-comment.ts';
@@ -27,7 +26,7 @@ function setUp(tick: number | undefined) {
     now: () => 12,
     tickAt: () => tick,
     pause: vi.fn(),
-    save: vi.fn<(text: string, made: NotePin, seconds: number) => Promise<boolean>>(),
+    save: vi.fn<Parameters<PinComment['setPage']>[0]['save']>(),
     nextFrame: async () => {},
   };
   pin.setPage(page);
@@ -45,12 +44,17 @@ test('a spot without a moment of the match takes no comment', () => {
 test('a comment that could not be saved opens again; one that was takes its drawing along', async () => {
   const { pen, pin, page } = setUp(640);
   pen.book.commit([{ color: '#ffffff', points: [0, 0] }], 'board', { startMs: 0, endMs: 1 });
-  page.save.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  page.save.mockResolvedValue(true).mockResolvedValueOnce(false).mockResolvedValueOnce(false);
   await pin.submit(' text ');
   expect(pin.get()).toMatchObject({ isPlacing: true, spot: { tick: 640, clientX: 10 }, hasFailed: true });
   expect(pen.getStrokes()).toHaveLength(1);
   await pin.submit(' text ');
-  expect(page.save).toHaveBeenLastCalledWith('text', expect.objectContaining({ x: 0.5, tick: 640 }), 12);
+  await pin.submit('other text');
+  const [first, again, changed] = page.save.mock.calls.map(([comment]) => comment);
+  expect(first).toMatchObject({ content: 'text', pin: { x: 0.5, tick: 640 }, timestamp: 12 });
+  // It may be stored already, though no answer came.
+  expect(again).toEqual(first);
+  expect(changed?.id).not.toBe(first?.id);
   expect(pin.get()).toMatchObject({ isPlacing: false, spot: undefined });
   expect([pen.getStrokes().length, pen.getState().pick]).toEqual([0, undefined]);
 });

@@ -124,12 +124,14 @@ test('notes are changed where their match lies now, wherever they were written',
   expect(await notes.update(listed!, { content: 'new' })).toEqual({ success: true });
 });
 
-test('a note that is sent twice is stored once', async () => {
+test('a note or reply that is sent twice is stored once', async () => {
   const note = { id: '0b5e1c1e-4b0f-4d3e-9c56-1d4f5c3d2a10', snapshot: lineup, image: bytes('1') };
   const first = await save(note);
   now += 1000;
   expect(await save(note)).toEqual(first);
   expect([(await stored()).length, (await pictures()).length]).toEqual([1, 1]);
+  for (const id of ['reply', 'reply', 'other']) await notes.addReply(first, 'Yes', id);
+  expect((await stored())[0]?.replies?.map(({ id }) => id)).toEqual(['reply', 'other']);
   // Without room for it, sending it again must not cost the stored note its picture.
   await mkdir(join(library, 'match.json.tmp'));
   await expect(save(note)).rejects.toThrow();

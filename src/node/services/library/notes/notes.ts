@@ -165,10 +165,12 @@ export class Notes {
   }
 
   /** A reply has its own times: the note's tell of its text alone, or a merge would take an old text for a new one. */
-  addReply(ref: NoteRef, content: string) {
+  addReply(ref: NoteRef, content: string, id: string = randomUUID()) {
     return this.changeNote(ref, (note) => {
+      // Sent again, since no answer came, it is stored once.
+      if (note.replies?.some((reply) => reply.id === id)) return note;
       const createdAt = this.needs.now();
-      const reply: NoteReply = { id: randomUUID(), content: content.trim(), createdAt, updatedAt: createdAt };
+      const reply: NoteReply = { id, content: content.trim(), createdAt, updatedAt: createdAt };
       return { ...note, replies: [...(note.replies ?? []), reply] };
     });
   }
