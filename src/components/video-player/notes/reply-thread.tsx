@@ -67,7 +67,7 @@ export function ReplyField({ ref, label, initial = '', draft, autoFocus = true, 
             onClose();
           }
         }}
-        className="field-sizing-content max-h-40 min-w-0 flex-1 resize-none bg-transparent py-1.25 outline-none select-text placeholder:text-muted-foreground"
+        className="field-sizing-content max-h-40 scroll-my-3 min-w-0 flex-1 resize-none bg-transparent py-1.25 outline-none select-text placeholder:text-muted-foreground"
       />
     </div>
   );
