@@ -1,11 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { noteChanges } from './note-changes.ts';
+import type { NoteRow } from './note-rows.ts';
 import type { UnsavedNote } from './notes-store.ts';
 import { replyDraftOf, unsavedNotes, unsentTexts } from './unfinished.ts';
 
 vi.hoisted(() => vi.stubGlobal('addEventListener', () => {}));
-vi.mock('../../app/rpc/procedures.ts', () => ({ client: { app: { remember: { mutate: async () => {} } } } }));
+const { done } = vi.hoisted(() => ({ done: { mutate: async () => ({ success: true }) } }));
+vi.mock('../../usage/usage.ts', () => ({ usage: { capture() {} } }));
+vi.mock('../../app/rpc/procedures.ts', () => ({
+  client: { app: { remember: done }, notes: { delete: done, deleteReply: done } },
+  procedures: { notes: { getOnce: { queryOptions: () => ({}) } } },
+  queryClient: { invalidateQueries: async () => {}, getQueryData: () => [] },
+}));
 
-const note = { videoSrc: 'file:///match.mkv', createdAt: 1 };
+const note = { videoSrc: 'file:///match.mkv', createdAt: 1 } as NoteRow;
 const field = replyDraftOf(note);
 beforeEach(() => unsentTexts.drop(''));
 
@@ -34,11 +42,19 @@ test('the same words have the same id until they are stored', async () => {
   expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3]);
 });
 
-test('what was begun under a note goes with it, and nothing else', () => {
-  const other = replyDraftOf({ ...note, createdAt: 12 });
-  for (const draft of [field, replyDraftOf(note, 'reply'), other]) unsentTexts.set(draft, 'begun');
-  unsentTexts.drop(field);
-  expect([field, replyDraftOf(note, 'reply'), other].map(unsentTexts.get)).toEqual(['', '', 'begun']);
+test('what was begun under a note or a reply goes with it, and nothing else', async () => {
+  const replies = ['first', 'second'].map((id) => replyDraftOf(note, id));
+  const begun = [replyDraftOf({ ...note, createdAt: 12 }), field, ...replies];
+  for (const draft of begun) unsentTexts.set(draft, draft);
+  const left = () => begun.map(unsentTexts.get).filter(Boolean);
+  const changes = noteChanges(
+    () => {},
+    () => {},
+  );
+  await changes.deleteReply(note, 'first');
+  expect(left()).toEqual([begun[0], field, replies[1]]);
+  await changes.delete(note);
+  expect(left()).toEqual([begun[0]]);
 });
 
 test('of many unsaved notes the latest wait for their matches', () => {
