@@ -102,10 +102,18 @@ function arePackagesInstalled() {
 
 export const installPackages = () =>
   doOnce(arePackagesInstalled, () => {
+    const isWindows = process.platform === 'win32';
+    // Windows deletes no program that runs, and npm starts this one with the Node that lies among the packages.
+    if (isWindows && process.execPath.toLowerCase().startsWith(modules.toLowerCase())) {
+      console.error('The packages have changed. Run this once, then start again:\n\n  npm ci\n');
+      process.exit(1);
+    }
     console.error('Installing packages…');
-    // On Windows npm is a script, which only a shell starts; the arguments are fixed.
-    const shell = process.platform === 'win32';
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { ...toStandardError, shell });
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+      ...toStandardError,
+      // On Windows npm is a script, which only a shell starts; the arguments are fixed.
+      shell: isWindows,
+    });
     copyFileSync(lock, installedLock);
   });
 

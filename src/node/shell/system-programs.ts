@@ -36,11 +36,14 @@ export async function copyFilesToClipboard(paths: readonly string[]): Promise<bo
   // The paths travel beside the command, never inside it; no Windows path holds a bar.
   const command = "Set-Clipboard -LiteralPath ($env:TOLVANEX_COPIED_FILES -split '\\|')";
   try {
-    await promisify(execFile)(powerShell, ['-NoProfile', '-NonInteractive', '-STA', '-Command', command], {
+    const copying = promisify(execFile)(powerShell, ['-NoProfile', '-NonInteractive', '-STA', '-Command', command], {
       env: { ...process.env, TOLVANEX_COPIED_FILES: paths.join('|') },
       windowsHide: true,
       timeout: 15_000,
     });
+    // Else it would wait for more to do.
+    copying.child.stdin?.end();
+    await copying;
     return true;
   } catch {
     return false;

@@ -43,12 +43,10 @@ test.each([
   ['/home/zoe/Videos', undefined],
 ])('the drive of %s is %s', (path, root) => expect(driveRootOf(path)).toBe(root));
 
-test('a library that is gone is told, and told to be back', async () => {
+async function setUp(pathIn: (profile: string) => string) {
   const profile = await mkdtemp(join(tmpdir(), 'tolvanex-library-'));
   onTestFinished(() => rm(profile, { recursive: true }));
-  const outputPath = join(profile, 'drive', 'Matches');
-  // A file in the way stands for a drive that fails.
-  await writeFile(join(profile, 'drive'), '');
+  const outputPath = pathIn(profile);
   const issues: (SetupIssue['kind'] | null)[] = [];
   const lines: string[] = [];
   const write = (line: string) => void lines.push(line);
@@ -59,6 +57,20 @@ test('a library that is gone is told, and told to be back', async () => {
     appEvents: createAppEvents(),
     log: { debug: write, info: write, warn: write, error: write },
   });
+  return { profile, outputPath, folder, issues, lines };
+}
+
+test('a library that is there but takes no file is told', async () => {
+  // Even who may write everywhere can't here.
+  const { folder, issues } = await setUp(() => '/proc');
+  await expect(folder.ensureOutputDirectory()).rejects.toThrow();
+  expect(issues).toEqual(['library']);
+});
+
+test('a library that is gone is told, and told to be back', async () => {
+  const { profile, outputPath, folder, issues, lines } = await setUp((path) => join(path, 'drive', 'Matches'));
+  // A file in the way stands for a drive that fails.
+  await writeFile(join(profile, 'drive'), '');
   const back: string[] = [];
   folder.onAvailable(() => Promise.reject(new Error('no')));
   folder.onAvailable((library) => back.push(library));

@@ -4,7 +4,7 @@ import type { Settings } from '../../../shared/records/settings.ts';
 import type { AppEvents } from '../../app-events.ts';
 import type { AppLog } from '../logging/app-log.ts';
 import { isThere } from './files/is-there.ts';
-import { makeFolder } from './files/make-folder.ts';
+import { makeFolder, tryToWriteIn } from './files/make-folder.ts';
 import { libraryPaths } from './folders.ts';
 import { driveRootOf, libraryIssue } from './library-issue.ts';
 
@@ -57,6 +57,7 @@ export class LibraryFolder {
   async ensureOutputDirectory(): Promise<void> {
     const { paths, settings, issue, log } = this.needs;
     const { library } = libraryPaths(settings.getSettings());
+    const isKnown = this.seen === library && this.missing === undefined;
     this.seen = library;
     const driveRoot = driveRootOf(library);
     const isDriveMissing = driveRoot !== undefined && !(await isThere(driveRoot));
@@ -65,6 +66,8 @@ export class LibraryFolder {
       if (isDriveMissing) throw new Error(`${driveRoot} is missing`);
       await makeFolder(library);
       await access(library, constants.W_OK);
+      // Every few minutes it would keep the drive from its sleep.
+      if (!isKnown) await tryToWriteIn(library);
     } catch (error) {
       const canHold = await access(paths.profile, constants.W_OK).then(
         () => true,

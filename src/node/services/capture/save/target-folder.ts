@@ -1,17 +1,12 @@
-import { open, rm, stat, statfs } from 'node:fs/promises';
-import { join } from 'node:path';
-import { retryWhileBusy } from '../../storage/files/busy-file.ts';
-import { makeFolder } from '../../storage/files/make-folder.ts';
+import { stat, statfs } from 'node:fs/promises';
+import { makeFolder, tryToWriteIn } from '../../storage/files/make-folder.ts';
 import { spareBytes } from '../tuning.ts';
 
 /** Whether a video could be written there now. Makes the folder when it is missing. */
 export async function canWriteIn(folder: string): Promise<boolean> {
-  const trial = join(folder, `.tolvanex-trial-${process.pid}-${Math.random().toString(36).slice(2)}`);
   try {
     await makeFolder(folder);
-    const file = await open(trial, 'wx');
-    await file.close();
-    await retryWhileBusy(() => rm(trial, { force: true }));
+    await tryToWriteIn(folder);
     return true;
   } catch {
     return false;
