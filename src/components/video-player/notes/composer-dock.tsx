@@ -1,3 +1,4 @@
+import { formatTime } from '../../../shared/format-time.ts';
 import { useChord } from '../../keys/keybinds-store.ts';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
 import { KeyCaps } from '../../kit/key-caps.tsx';
@@ -42,16 +43,16 @@ export const ComposerDock = ({ match, video, now, composer, drafts, labelAt }: C
         ))}
       </ul>
     )}
-    <NewNoteButton video={video} now={now} labelAt={labelAt} onPress={() => composer.openNew({ at: now() })} />
+    <NewNoteButton video={video} now={now} onPress={() => composer.openNew({ at: now() })} />
     <DeliveryLine videoPath={match.path} />
   </div>
 );
 
-type NewNoteButtonProps = Pick<ComposerDockProps, 'video' | 'now' | 'labelAt'> & { onPress(): void };
+type NewNoteButtonProps = Pick<ReviewProps, 'video' | 'now'> & { onPress(): void };
 
 /** Looks like the field that it opens. */
-function NewNoteButton({ video, now, labelAt, onPress }: NewNoteButtonProps) {
-  const time = useVideoTime(video, () => momentName(labelAt(now())));
+function NewNoteButton({ video, now, onPress }: NewNoteButtonProps) {
+  const time = useVideoTime(video, () => formatTime(now()));
   return (
     <Press
       onClick={onPress}
