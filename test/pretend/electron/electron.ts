@@ -50,12 +50,17 @@ export const protocol = {
 
 export const ipcMain = Object.assign(new EventEmitter(), { handle() {} });
 
+/** A laptop with 1920 x 1080 points that shows everything at 150%, less the taskbar. */
+const workAreaSize = { width: 1280, height: 672 };
+export const screen = { getPrimaryDisplay: () => ({ workAreaSize }) };
+
 export class BrowserWindow extends EventEmitter {
   static readonly all: BrowserWindow[] = [];
   readonly webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {}, send() {} });
-  constructor() {
+  constructor({ minHeight }: { minHeight: number }) {
     super();
     mustBeReady(true, 'A window');
+    if (minHeight > workAreaSize.height) throw new Error('The window is larger than the screen');
     BrowserWindow.all.push(this);
   }
   async loadURL(url: string) {

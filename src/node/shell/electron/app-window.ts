@@ -7,6 +7,7 @@ import {
   type MessagePortMain,
   nativeTheme,
   protocol,
+  screen,
   session,
   shell,
 } from 'electron';
@@ -139,10 +140,14 @@ type Look = { title: string; show: boolean; drawsHidden: boolean };
 
 function createWindow({ titleBar }: WindowOptions, { title, show, drawsHidden }: Look) {
   const { color, symbolColor } = titleBar;
+  // A laptop that enlarges everything has less room: the window's buttons would lie beyond its edge.
+  const room = screen.getPrimaryDisplay().workAreaSize;
+  const [width, height] = [Math.min(size.width, room.width), Math.min(size.height, room.height)];
   const window = new BrowserWindow({
-    ...size,
-    minWidth: size.width,
-    minHeight: size.height,
+    width,
+    height,
+    minWidth: width,
+    minHeight: height,
     title,
     show,
     icon: iconPath,
