@@ -67,9 +67,10 @@ journey('settings outlive a restart, and a damaged file', async ({ pc }) => {
   expect(await app.process.quit()).toBe(0);
 });
 
-journey('a setting that services stumble over keeps the app from nothing else', async ({ pc }) => {
-  mkdirSync(pc.profile, { recursive: true });
-  writeFileSync(join(pc.profile, 'settings.json'), JSON.stringify({ outputPath: 5, videoTree: 5 }));
+journey('a file that a service stumbles over keeps the app from nothing else', async ({ pc }) => {
+  mkdirSync(join(pc.profile, 'capture'), { recursive: true });
+  const match = { events: [null], metadata: {}, videoStartTime: 1 };
+  writeFileSync(join(pc.profile, 'capture', 'temp_events.json'), JSON.stringify(match));
   const app = new HeadlessApp(pc);
   onTestFinished(() => app.process.end());
   await app.start();
