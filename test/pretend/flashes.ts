@@ -1,4 +1,4 @@
-import { runFfmpeg } from './recording.ts';
+import { oneThread, runFfmpeg } from './recording.ts';
 
 /** Starts of the stretches in which a level is high. */
 function risesMs(levels: ArrayLike<number>, perSecond: number, isHigh: (level: number) => boolean): number[] {
@@ -16,7 +16,7 @@ function risesMs(levels: ArrayLike<number>, perSecond: number, isHigh: (level: n
 /** When the picture of a video flashes and when its sound beeps: in a sound copy of a recording, together. */
 export async function findFlashes(video: string) {
   // One pixel a frame; `aresample` fills in what a late start of the sound leaves out.
-  const pixels = ['-i', video, '-vf', 'fps=100,scale=1:1:flags=area,format=gray', '-f', 'rawvideo', '-'];
+  const pixels = [...oneThread, '-i', video, '-vf', 'scale=1:1:flags=area,format=gray,fps=100', '-f', 'rawvideo', '-'];
   const samples = ['-i', video, '-af', 'aresample=8000:async=1:first_pts=0', '-ac', '1', '-f', 's16le', '-'];
   const [brightness, sound] = await Promise.all([runFfmpeg(pixels), runFfmpeg(samples)]);
   const waves = new Int16Array(sound.buffer.slice(sound.byteOffset, sound.byteOffset + sound.length));

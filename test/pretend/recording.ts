@@ -27,6 +27,9 @@ const flash = `lt(mod(t,${flashEverySeconds}),0.1)`;
 
 export const ffmpegProgram = process.env.TOLVANEX_FFMPEG_PATH || 'ffmpeg';
 
+/** For pictures so small that threads would wait for each other most of the time. Stands before an input or output. */
+export const oneThread = ['-threads', '1', '-filter_threads', '1'];
+
 export async function runFfmpeg(args: readonly string[], input?: Buffer): Promise<Buffer> {
   const child = spawn(ffmpegProgram, ['-hide_banner', '-loglevel', 'error', ...args], {
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -45,7 +48,15 @@ const clipFolder = (root: string, { startMs, appId = 730, kind = 'bg', localTime
 
 const picture = ({ size = '320x180', framesPerSecond = 30, chunkSeconds = 3 }: RecordingOptions) => ({
   source: `testsrc2=size=${size}:rate=${framesPerSecond},drawbox=color=white:thickness=fill:enable='${flash}',format=yuv420p`,
-  encoder: ['-c:v', 'libx264', '-preset', 'ultrafast', '-force_key_frames', `expr:gte(t,n_forced*${chunkSeconds})`],
+  encoder: [
+    '-c:v',
+    'libx264',
+    ...oneThread,
+    '-preset',
+    'ultrafast',
+    '-force_key_frames',
+    `expr:gte(t,n_forced*${chunkSeconds})`,
+  ],
 });
 
 const sound = `aevalsrc='0.8*sin(2*PI*1000*t)*${flash}':sample_rate=48000`;

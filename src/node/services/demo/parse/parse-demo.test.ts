@@ -15,7 +15,9 @@ import { parseDemo, type ParseRequest } from './parse-demo.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tolvanex-parse-'));
 const path = (name: string) => join(folder, name);
-const workFolders = () => readdirSync(tmpdir()).filter((name) => name.startsWith('tolvanex-local-demo-'));
+/** Other tests parse demos meanwhile. */
+const workFolders = () =>
+  readdirSync(tmpdir()).filter((name) => name.startsWith(`tolvanex-local-demo-${process.pid}-`));
 
 async function artifactFrom(demoPath: string, request: Partial<ParseRequest> = {}): Promise<Artifact> {
   const artifactPath = `${demoPath}.demo.json.gz`;

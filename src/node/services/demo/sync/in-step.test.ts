@@ -1,12 +1,12 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { playMatch } from '../../../../../test/pretend/match-maker/play-match.ts';
 import { artifactOf } from '../../../../../test/pretend/match-maker/to-artifact.ts';
 import { postsOf } from '../../../../../test/pretend/match-maker/to-posts.ts';
 import { seededRandom } from '../../../../../test/pretend/random.ts';
-import { readTicks, recordTicks, type Take } from '../../../../../test/pretend/tick-film.ts';
+import { filmTicks, readTicks, recordFilm, type Scene, type Take } from '../../../../../test/pretend/tick-film.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
 import type { GameState } from '../../../../shared/records/game-state.ts';
 import type { MatchEvent } from '../../../../shared/records/match-event.ts';
@@ -32,8 +32,19 @@ const trueMs = (tick: number) => startMs + (tick * 1000) / 64;
 const endMs = trueMs(played.ticks);
 const midwayMs = trueMs(third!.freezeEndTick + 300);
 
+const plainScene: Scene = {
+  fromMs: startMs - 20_430,
+  toMs: endMs + 9000,
+  tickAt: (ms) => ((ms - startMs) * 64) / 1000,
+};
+const films = mkdtempSync(join(tmpdir(), 'tolvanex-in-step-'));
+const plainFilm = join(films, 'plain');
+beforeAll(() => filmTicks(plainFilm, plainScene));
+afterAll(() => rmSync(films, { recursive: true }));
+
 type Case = {
   name: string;
+  frames?: Pick<Scene, 'framesPerSecond' | 'isUneven'>;
   take?: Partial<Take>;
   /** Steam began a new recording after so long. */
   gap?: { fromMs: number; toMs: number };
@@ -44,27 +55,37 @@ type Case = {
 
 test.each<Case>([
   { name: 'game-state posts that come late', lagMs: (random) => (random() < 0.1 ? 500 * random() : 80 * random()) },
-  { name: 'uneven and missing frames', take: { framesPerSecond: 60, isUneven: true } },
+  { name: 'uneven and missing frames', frames: { framesPerSecond: 60, isUneven: true } },
   { name: 'a drive that is slow now and then', take: { writeDelayMs: (chunk) => (chunk % 3) * 400 } },
   { name: 'a clock that is put forward', take: { pcClock: (ms) => (ms > midwayMs ? ms + 3000 : ms) } },
   { name: 'a clock that is put back', take: { pcClock: (ms) => (ms > midwayMs ? ms - 4000 : ms) } },
   { name: 'a new recording within a round', gap: { fromMs: midwayMs, toMs: midwayMs + 11_370 } },
   { name: 'a server that stands still in freeze time', halt: { tick: second!.startTick + 100, ms: 60_000 } },
-])('the demo shows the tick of the picture: $name', async ({ take, gap, halt, lagMs = (random) => 40 * random() }) => {
-  const folder = mkdtempSync(join(tmpdir(), 'tolvanex-in-step-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+])('the demo shows the tick of the picture: $name', async (conditions) => {
+  const { frames: framing, take, gap, halt, lagMs = (random) => 40 * random() } = conditions;
+  const folder = mkdtempSync(join(films, 'pc-'));
   const haltMs = halt?.ms ?? 0;
   const haltedMs = halt ? trueMs(halt.tick) : Infinity;
-  const scene: Omit<Take, 'fromMs' | 'toMs'> = {
-    tickAt: (ms) => ((Math.min(ms, haltedMs) + Math.max(0, ms - haltedMs - haltMs) - startMs) * 64) / 1000,
-    pcClock: (ms) => ms,
-    writeDelayMs: (chunk) => (chunk * 37) % 90,
-    ...take,
+  const scene: Scene = {
+    ...plainScene,
+    ...framing,
+    toMs: plainScene.toMs + haltMs,
+    tickAt: (ms) => plainScene.tickAt(Math.min(ms, haltedMs) + Math.max(0, ms - haltedMs - haltMs)),
   };
-  const [fromMs, toMs] = [startMs - 20_430, endMs + haltMs + 9000];
-  const spans = gap ? [[fromMs, gap.fromMs] as const, [gap.toMs, toMs] as const] : [[fromMs, toMs] as const];
+  const scenes = gap
+    ? [
+        { ...scene, toMs: gap.fromMs },
+        { ...scene, fromMs: gap.toMs },
+      ]
+    : [scene];
+  const isPlain = !framing && !gap && !halt;
   const clipFolders: string[] = [];
-  for (const [from, to] of spans) clipFolders.push(await recordTicks(folder, { ...scene, fromMs: from, toMs: to }));
+  for (const [i, part] of scenes.entries()) {
+    const film = isPlain ? plainFilm : join(folder, `film-${i}`);
+    if (!isPlain) await filmTicks(film, part);
+    const pc: Take = { pcClock: (ms) => ms, writeDelayMs: (chunk) => (chunk * 37) % 90, ...take };
+    clipFolders.push(await recordFilm(folder, film, part, pc));
+  }
 
   const events: MatchEvent[] = [];
   const state: GameState = new GameStateStore({ appEvents: createAppEvents() }).getState();
