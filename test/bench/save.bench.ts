@@ -15,10 +15,8 @@ import { join } from 'node:path';
 import { createAppEvents } from '../../src/node/app-events.ts';
 import { clipsCovering } from '../../src/node/services/capture/recording/covering-clips.ts';
 import { listRecordingClips } from '../../src/node/services/capture/recording/recording-clips.ts';
-import { MatchSaver } from '../../src/node/services/capture/save/match-saver.ts';
-import { SaveProgress } from '../../src/node/services/capture/save/save-progress.ts';
 import { createAppLog } from '../../src/node/services/logging/app-log.ts';
-import { createDiskLane } from '../../src/node/services/media/disk-lane.ts';
+import { createMatchSaver } from '../pretend/match-saver.ts';
 import { ffmpegProgram, writeRecording } from '../pretend/recording.ts';
 import { figure, median } from './figure.ts';
 
@@ -39,25 +37,11 @@ const clip = await writeRecording(root, minutes * 60, { startMs, ...size });
 
 const log = createAppLog({ now: Date.now, lowest: 'error', sinks: [({ text }) => console.error(text)] });
 const appEvents = createAppEvents();
-const isGameRunning = () => false;
-const saver = new MatchSaver({
-  ffmpegPath: () => ffmpegProgram,
-  diskLane: createDiskLane(),
-  progress: new SaveProgress({ onChange() {}, log, isGameRunning }),
-  isGameRunning,
+const saver = createMatchSaver(folder, {
   log,
   appEvents,
-  now: Date.now,
-  library: () => library,
-  heldMatches: join(folder, 'held'),
-  pendingSaves: join(folder, 'pending'),
-  timesOf: async ({ gameStartTime, gameEndTime }) => ({ gameStartTime, gameEndTime }),
   findRecording: async ({ gameStartTime, gameEndTime }) =>
     clipsCovering(await listRecordingClips(root), gameStartTime, gameEndTime).map(({ dir }) => dir),
-  reconcileEvents: async () => {},
-  holdVideo: () => () => {},
-  onSaved: async () => {},
-  onFailed: (_match, _id, error) => console.error(error),
 });
 
 /** Seconds until the match is in the library. */

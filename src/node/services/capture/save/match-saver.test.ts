@@ -17,15 +17,15 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findFlashes } from '../../../../../test/pretend/flashes.ts';
+import { createMatchSaver } from '../../../../../test/pretend/match-saver.ts';
 import { writeRecording } from '../../../../../test/pretend/recording.ts';
 import type { Sidecar } from '../../../../shared/records/sidecar.ts';
 import { createAppEvents } from '../../../app-events.ts';
 import { createAppLog } from '../../logging/app-log.ts';
-import { createDiskLane } from '../../media/disk-lane.ts';
 import { createFfmpegPath } from '../../media/ffmpeg-path.ts';
 import { probeMedia } from '../../media/probe-media.ts';
 import { stagingRootOf } from './chunk-snapshot.ts';
-import { type EndedMatch, MatchSaver } from './match-saver.ts';
+import type { EndedMatch } from './match-saver.ts';
 import { SaveProgress } from './save-progress.ts';
 
 const ffmpegPath = createFfmpegPath({ env: process.env, packaged: true, workingFolder: '', scriptFolder: '' });
@@ -72,22 +72,14 @@ function createSaver({ library = join(pc, 'library'), gameRuns = (): boolean => 
     isGameRunning: gameRuns,
   });
   const failures: unknown[] = [];
-  const saver = new MatchSaver({
+  const saver = createMatchSaver(pc, {
     ffmpegPath: () => program,
-    diskLane: createDiskLane(),
     progress,
     isGameRunning: gameRuns,
     log,
     appEvents,
-    now: Date.now,
     library: () => library,
-    heldMatches: join(pc, 'held'),
-    pendingSaves: join(pc, 'pending'),
-    timesOf: async ({ gameStartTime, gameEndTime }) => ({ gameStartTime, gameEndTime }),
     findRecording: async () => clips,
-    reconcileEvents: async () => {},
-    holdVideo: () => () => {},
-    onSaved: async () => {},
     onFailed: (_match, _id, error) => failures.push(error),
   });
   return { saver, progress, appEvents, lines, failures, library };

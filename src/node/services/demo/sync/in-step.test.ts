@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { playMatch } from '../../../../../test/pretend/match-maker/play-match.ts';
 import { artifactOf } from '../../../../../test/pretend/match-maker/to-artifact.ts';
 import { postsOf } from '../../../../../test/pretend/match-maker/to-posts.ts';
+import { createMatchSaver } from '../../../../../test/pretend/match-saver.ts';
 import { seededRandom } from '../../../../../test/pretend/random.ts';
 import { filmTicks, readTicks, recordFilm, type Scene, type Take } from '../../../../../test/pretend/tick-film.ts';
 import { sidecarPathOf } from '../../../../shared/media-paths.ts';
@@ -15,11 +16,7 @@ import { tickForVideoTime } from '../../../../shared/replay/demo-clock.ts';
 import { createAppEvents } from '../../../app-events.ts';
 import type { GamePost } from '../../capture/detection/game-post.ts';
 import { LiveEvents } from '../../capture/live-events/live-events.ts';
-import { MatchSaver } from '../../capture/save/match-saver.ts';
-import { SaveProgress } from '../../capture/save/save-progress.ts';
 import { GameStateStore } from '../../game/game-state-store.ts';
-import { createDiskLane } from '../../media/disk-lane.ts';
-import { ffmpegProgram } from '../../../../../test/pretend/recording.ts';
 import { buildSync } from './build-sync.ts';
 
 const startMs = Date.UTC(2026, 0, 5, 18);
@@ -105,7 +102,7 @@ test.each<Case>([
   const eventsPath = join(folder, 'events.json');
   writeFileSync(eventsPath, JSON.stringify({ events }));
   const [gameStartTime, gameEndTime] = [startMs, endMs + haltMs];
-  const saved = await saverIn(folder, clipFolders).save(
+  const saved = await createMatchSaver(folder, { log, findRecording: async () => clipFolders }).save(
     {
       gameStartTime,
       gameEndTime,
@@ -141,26 +138,3 @@ test.each<Case>([
   // Where frames are missing, the video tool may give the next one the time of the first of them.
   expect(errors.at(-6)).toBeLessThanOrEqual(3);
 });
-
-function saverIn(folder: string, clipFolders: string[]) {
-  const appEvents = createAppEvents();
-  const isGameRunning = () => false;
-  return new MatchSaver({
-    ffmpegPath: () => ffmpegProgram,
-    diskLane: createDiskLane(),
-    progress: new SaveProgress({ onChange() {}, log, isGameRunning }),
-    isGameRunning,
-    log,
-    appEvents,
-    now: Date.now,
-    library: () => join(folder, 'library'),
-    heldMatches: join(folder, 'held'),
-    pendingSaves: join(folder, 'pending'),
-    timesOf: async ({ gameStartTime, gameEndTime }) => ({ gameStartTime, gameEndTime }),
-    findRecording: async () => clipFolders,
-    reconcileEvents: async () => {},
-    holdVideo: () => () => {},
-    onSaved: async () => {},
-    onFailed: (_match, _id, error) => console.error(error),
-  });
-}
