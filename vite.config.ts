@@ -24,7 +24,7 @@ const forNode = ({ input, folder, format = 'es', bundled = false }: NodeBuild): 
       outDir: out(folder),
       emptyOutDir: !bundled,
       sourcemap: true,
-
+      minify: false,
       rolldownOptions: {
         input,
         output: { format, entryFileNames: name, chunkFileNames: name, codeSplitting: bundled ? false : undefined },

@@ -4,7 +4,7 @@ const dayMs = 86_400_000;
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
-const startOfDay = (ms: number) => new Date(ms).setHours(0, 0, 0, 0);
+export const startOfDay = (ms: number) => new Date(ms).setHours(0, 0, 0, 0);
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** 09:05 */

@@ -1,6 +1,6 @@
 import { PencilSimpleIcon } from '@phosphor-icons/react';
 import { type Ref, useEffect, useEffectEvent, useState } from 'react';
-import { formatTimeOfDay, formatDay } from '../../../shared/format-date.ts';
+import { formatDay, formatTimeOfDay, startOfDay } from '../../../shared/format-date.ts';
 import type { NoteReply } from '../../../shared/records/note.ts';
 import { IconButton } from '../../kit/button.tsx';
 import { ConfirmButton } from '../../kit/confirm-button.tsx';
@@ -11,7 +11,7 @@ import { replyDraftOf, unsentTexts } from './unfinished.ts';
 
 /** The hour for today, the day for anything older. */
 const replyTime = (timeMs: number) =>
-  (new Date(timeMs).toDateString() === new Date().toDateString() ? formatTimeOfDay : formatDay)(timeMs);
+  (startOfDay(timeMs) === startOfDay(Date.now()) ? formatTimeOfDay : formatDay)(timeMs);
 
 type ReplyFieldProps = {
   ref?: Ref<HTMLTextAreaElement>;
